@@ -15,7 +15,7 @@ const card = { policy_subscriptionid: 4, insuranceid: 5, number: "12" };
 const cards = (...results: object[]) => ({ results });
 
 /** Of each: what is sent, and what the platform tells before and afterwards. */
-const cases: [string, object, object, object][] = [
+const cases: [string, object, object | string, object | string][] = [
   [
     "ownData",
     { userid: 7, fields: { city: "Roma", privacy_review: true } },
@@ -33,6 +33,7 @@ const cases: [string, object, object, object][] = [
     { privacy_history: '{"privacy":{"modified":3}}' },
     { privacy_history: '{"privacy":{"modified":4}}' },
   ],
+  ["newAccount", { person: { fname: "Ana" } }, "s###4", "s###4|Known"],
   ["removal", { removal: "partial" }, { hide_history: 0 }, { hide_history: "1" }],
   ["favourite", { resourceid: "301", isWanted: true }, { favorite_resources: ["302"] }, { favorite_resources: [301] }],
   ["favourite", { resourceid: "301", isWanted: false }, { favorite_resources: ["301"] }, {}],
@@ -50,7 +51,7 @@ const cases: [string, object, object, object][] = [
 
 describe("a change of a person whose answer was lost", () => {
   /** The platform's record; nothing while it is out of reach. */
-  let record: object | undefined;
+  let record: object | string | undefined;
   let told: (string | undefined)[];
 
   beforeEach(() => {

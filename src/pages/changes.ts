@@ -64,6 +64,10 @@ export const kinds: KindTable = {
     "acceptedInvitation",
     "acceptedPolicy",
   ]),
+  newAccount: async () => {
+    await loadPersonChanges();
+    return (await import("./profile/registration/changes.ts")).newAccount;
+  },
   removal: async () => {
     await loadPersonChanges();
     return (await import("./profile/advanced-options/removal.ts")).removalRequest;

@@ -12,7 +12,7 @@ import { refuse } from "../refusal.ts";
 import { answeredOnly } from "../validation/index.ts";
 import { checkDuplicates, type Match, matchMessage, readMatch } from "./match.ts";
 
-export { checkDuplicates, isRegistered, type ListedMatch, listedMatches, matchMessage, readMatch } from "./match.ts";
+export { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "./match.ts";
 
 const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 

@@ -35,14 +35,7 @@ export function readMatch(text: unknown): Match | undefined {
 }
 
 /** The clinic has a record of the person, who has never had an account. */
-const isWithoutAccount = ({ code, details }: Match): boolean => code === STRONG_MATCHING && !details[1];
-
-/** Looks an account up whose making was never confirmed; before, there was none in its way. */
-export async function isRegistered(KIV: Kiv, data: Record<string, unknown>): Promise<boolean> {
-  const answer = await checkDuplicates(KIV, data);
-  const match = answer?.result === "OK" ? readMatch(answer.return) : undefined;
-  return match !== undefined && !isWithoutAccount(match);
-}
+export const isWithoutAccount = ({ code, details }: Match): boolean => code === STRONG_MATCHING && !details[1];
 
 /** The text for a match that the page has no way on for. */
 export const matchMessage = ({ details }: Match, msg: string | undefined): string =>

@@ -1,17 +1,18 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
+import { findEarlier } from "../../../core/page/ledger.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { formatCommunicationData } from "../communication.ts";
-import { isRegistered, passDuplicateCheck } from "../duplicates/index.ts";
+import { passDuplicateCheck } from "../duplicates/index.ts";
 import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
-import { refuse } from "../refusal.ts";
 import type { Screen } from "../screen.ts";
 import { surveyFields, withSurveyAnswer } from "../survey/index.ts";
+import { accountInLedger, newAccount } from "./changes.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import { RegistrationHeader } from "./header.tsx";
-import { awaitRegistration, saveNewUser, saveSpidUser, welcome } from "./save.ts";
+import { awaitRegistration, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
 import { calledFrom, type Identity, leaveExpiredSignOn, readIdentity, takeBookingText } from "./start.ts";
 import "./registration.css";
 import "./settings.ts";
@@ -47,8 +48,6 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
   const KIV = useKiv();
   useRegistrationPage(variant);
   const [question, ask] = useState<{ data: FormValues; answer(isRight: boolean): void }>();
-  /** An answer was lost, so that there may be an account already. */
-  const isUnconfirmed = useRef(false);
 
   const confirm = async (data: FormValues) => {
     const isRight = await new Promise<boolean>((answer) => ask({ data, answer }));
@@ -64,20 +63,13 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
   const register = async (data: FormValues, form: FormHandle) => {
     const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, sent);
-    const outcome = awaitRegistration(KIV, sent);
-    if (variant === "oneTime") {
-      const lost = await saveNewUser(KIV, sent, form, outcome);
-      if (lost) refuse(outcome, lost, form);
-      return;
-    }
-    const isMadeAlready = async () => isUnconfirmed.current && (await isRegistered(KIV, sent));
-    if (await isMadeAlready()) return welcome(KIV, sent, form, outcome);
-    const cleared = await passDuplicateCheck(KIV, sent, form, reportRefusal, outcome);
-    if (!cleared) return;
-    const lost = await saveNewUser(KIV, cleared, form, outcome);
-    isUnconfirmed.current = lost !== undefined;
-    if (await isMadeAlready()) welcome(KIV, sent, form, outcome);
-    else if (lost) refuse(outcome, lost, form);
+    if (variant === "oneTime") return saveOneTimeUser(KIV, sent, form, awaitRegistration(KIV, sent));
+    // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
+    const isSent = await findEarlier(KIV, newAccount, accountInLedger(KIV, sent).matter);
+    const cleared = isSent
+      ? sent
+      : await passDuplicateCheck(KIV, sent, form, reportRefusal, awaitRegistration(KIV, sent));
+    if (cleared) await saveNewUser(KIV, cleared, form);
   };
 
   const submit = async (values: FormValues, form: FormHandle) => {

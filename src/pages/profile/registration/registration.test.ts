@@ -5,7 +5,7 @@ import { fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
 import { newProfile } from "./index.tsx";
-import { awaitRegistration, saveNewUser, saveSpidUser } from "./save.ts";
+import { awaitRegistration, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
 import { takeBookingText } from "./start.ts";
 
 /** What the person sees happen, in order. */
@@ -62,7 +62,7 @@ const ana: FormValues = { fname: "Ana", phone: "", email: "ana@x.example", passw
 describe("after registering", () => {
   it("signs in at once, where a contact is confirmed", async () => {
     const { KIV, seen, stored, form } = clinic({ result: "OK", return: "9" });
-    await saveNewUser(KIV, ana, form, awaitRegistration(KIV, ana));
+    await saveNewUser(KIV, ana, form);
     expect(seen).toEqual([
       ["saved"],
       ["sign in", { user: "ana@x.example", password: "Secret-1", wait_for_requested: 1 }],
@@ -75,17 +75,17 @@ describe("after registering", () => {
     ["availabilities", {}],
   ])("leads to the sign-in elsewhere, and from there to the search or back to %s", async (anchorPage, anchor) => {
     const { KIV, seen, form } = clinic({ result: "OK", return: "9" }, { validates: false, anchorPage });
-    await saveNewUser(KIV, { ...ana, language: "it" }, form, awaitRegistration(KIV, ana));
+    await saveNewUser(KIV, { ...ana, language: "it" }, form);
     expect(seen).toEqual([["saved"], ["page", "login", null, { ...anchor, language: "it" }]]);
   });
 
   it("opens the session of somebody who comes once, or says why there is none", async () => {
     const once = { ...ana, onetime_user: "1" };
     const opened = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
-    await saveNewUser(opened.KIV, once, opened.form, awaitRegistration(opened.KIV, ana));
+    await saveOneTimeUser(opened.KIV, once, opened.form, awaitRegistration(opened.KIV, ana));
     expect(opened.seen).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
     const refused = clinic({ result: "OK", msg: "Not today", return: {} });
-    await saveNewUser(refused.KIV, once, refused.form, awaitRegistration(refused.KIV, ana));
+    await saveOneTimeUser(refused.KIV, once, refused.form, awaitRegistration(refused.KIV, ana));
     expect(refused.seen).toEqual([["alert", "Not today"]]);
   });
 
@@ -93,17 +93,14 @@ describe("after registering", () => {
     const { KIV, seen, form } = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
     const outcome = awaitRegistration(KIV, ana);
     noteLeftPage();
-    await saveNewUser(KIV, { ...ana, onetime_user: "1" }, form, outcome);
+    await saveOneTimeUser(KIV, { ...ana, onetime_user: "1" }, form, outcome);
     expect(seen).toEqual([["no cookie"], ["alert", expect.stringMatching(/^Ana: .*Left/)]]);
   });
 
-  it("keeps the form after a refusal or without an answer", async () => {
-    const refused = clinic({ result: "ERROR", msg: "No" });
-    await saveNewUser(refused.KIV, ana, refused.form, awaitRegistration(refused.KIV, ana));
-    expect(refused.seen).toEqual([["alert", "No"]]);
-    const lost = clinic(undefined);
-    await saveNewUser(lost.KIV, ana, lost.form, awaitRegistration(lost.KIV, ana));
-    expect(lost.seen).toEqual([]);
+  it("keeps the form after a refusal", async () => {
+    const { KIV, form, seen } = clinic({ result: "ERROR", msg: "No" });
+    await saveNewUser(KIV, ana, form);
+    expect(seen).toEqual([["alert", "No"]]);
   });
 });
 
@@ -127,7 +124,7 @@ it("leads somebody who comes once back to the free times of their link", async (
     { anchorPage: "availabilities" },
   );
   const goToAnchorPage = vi.fn();
-  await saveNewUser(
+  await saveOneTimeUser(
     Object.assign(KIV, { goToAnchorPage }),
     { ...ana, onetime_user: "1" },
     form,

@@ -2,6 +2,7 @@ import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics
 import { type Id, isOn, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
+import { makeChange } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { keepOwnCookie } from "../../../core/session/frame-session.ts";
@@ -16,11 +17,11 @@ import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "..
 import { refuse } from "../refusal.ts";
 import { sendRecord } from "../saving.ts";
 import { answeredOnly } from "../validation/index.ts";
+import { accountInLedger, newAccount } from "./changes.ts";
 import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 
 /** Taken when the form is sent, for all that follows from it. */
-export const awaitRegistration = (KIV: Kiv, { fname = "", lname = "" }: FormValues): Outcome =>
-  awaitOutcome(KIV, { about: `${fname} ${lname}`.trim() });
+export const awaitRegistration = (KIV: Kiv, data: FormValues): Outcome => awaitOutcome(KIV, accountInLedger(KIV, data));
 
 /** The language that the person has chosen, when the app has to change to it. */
 function languageOf(KIV: Kiv, { language }: FormValues): string | undefined {
@@ -75,49 +76,48 @@ function openOneTimeSession(
 }
 
 /** Leads the owner of a new account on. */
-export function welcome(
-  KIV: Kiv,
-  data: FormValues,
-  form: FormHandle,
-  outcome: Outcome,
-  answer: ForgotPasswordAnswer = {},
-): void {
-  AnalyticsSender.send(analyticsEvents.REGISTERED);
-  if (!outcome.isHere()) {
-    form.markSaved();
-    outcome.tell({ type: "success", msg: t("Kiv Registration Made") });
-    return;
-  }
+function welcome(KIV: Kiv, data: FormValues, answer: ForgotPasswordAnswer = {}): void {
   const user = String(data.phone || data.email || "");
   KIV.localStorage.set({ fromRegister: user, forgotPasswordOptions: extractForgotPasswordOptions(answer) });
-  form.markSaved();
   if (KIV.config.isPatientValidationConfigEnabled()) signIn(KIV, user, data);
   else goToSignIn(KIV, data);
 }
 
-/**
- * Creates the account and leads its owner on. The form stays until that has worked. Resolves with the missing answer
- * when nobody knows whether there is an account now, of which nobody has been told.
- */
-export async function saveNewUser(
-  KIV: Kiv,
-  data: FormValues,
-  form: FormHandle,
-  outcome: Outcome,
-): Promise<ResponseEnvelope | undefined> {
+function refuseData(outcome: Outcome, answer: ResponseEnvelope, form: FormHandle): void {
+  refuse(outcome, answer, form);
+  const isFieldRefused = answer.exception === "VELQUIN_VALIDATION_ERROR" && outcome.isHere();
+  if (isFieldRefused) form.showErrors((answer.return ?? {}) as FieldErrors, answer.msg);
+}
+
+/** Creates the account and leads its owner on. The form stays until that has worked. */
+export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
+  await makeChange(KIV, newAccount, {
+    ...accountInLedger(KIV, data),
+    // An earlier try, whose answer was lost, may have made it.
+    send: async (outcome, before) =>
+      before ? { result: "OK" } : sendRecord(KIV, KIV.request("user:entity:new"), data, form, false, outcome),
+    onKnown({ state }) {
+      if (state !== "made") return;
+      AnalyticsSender.send(analyticsEvents.REGISTERED);
+      form.markSaved();
+    },
+    show({ state, answer }, alert, outcome) {
+      if (state === "made") welcome(KIV, data, answer as ForgotPasswordAnswer | undefined);
+      else if (answer) refuseData(outcome, answer, form);
+      else outcome.tell({ ...alert, ...(state === "notMade" && { tryAgain: () => form.sendAgain() }) });
+    },
+  });
+}
+
+/** Opens the session of somebody who comes once. Nobody can look up whether there was one before. */
+export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle, outcome: Outcome): Promise<void> {
   const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form, false, outcome);
-  if (!answer || answer.exception === NO_ANSWER) return answer;
-  if (answer.result !== "OK") {
-    refuse(outcome, answer, form);
-    const isFieldRefused = answer.exception === "VELQUIN_VALIDATION_ERROR" && outcome.isHere();
-    if (isFieldRefused) form.showErrors((answer.return ?? {}) as FieldErrors, answer.msg);
-  } else if (!data.onetime_user) {
-    welcome(KIV, data, form, outcome, answer as ForgotPasswordAnswer);
-  } else if (openOneTimeSession(KIV, answer, data, form, outcome)) {
+  if (!answer) return;
+  if (answer.result !== "OK") refuseData(outcome, answer, form);
+  else if (openOneTimeSession(KIV, answer, data, form, outcome)) {
     AnalyticsSender.send(analyticsEvents.REGISTERED);
     form.markSaved();
   }
-  return undefined;
 }
 
 /** Creates the account of somebody whom an identity provider vouches for, and opens its first session. */
