@@ -63,7 +63,7 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   await expect.poll(() => visit.is_pending).toBe(pending.completed);
 });
 
-test("a doctor on a phone leaves a prescription and cancels a visit, and both name the patient", async () => {
+test("a doctor on a phone leaves a prescription, adds a file and cancels a visit, and each window names the patient", async () => {
   app.platform.control({ settings: { defaultPrescriptionProvider: "nexodata" } });
   const visit = videoVisit();
   const page = await openVisit(phone);
@@ -73,6 +73,10 @@ test("a doctor on a phone leaves a prescription and cancels a visit, and both na
   await service.getByText("Jacopo Villa").waitFor();
   // Not below the bars at the edges.
   await service.getByRole("button", { name: "Close" }).click();
+  const scan = { name: "scan.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
+  await page.locator("input[type=file]").setInputFiles(scan);
+  await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();
+  await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "More actions" }).click();
   await hook(page, "summary-cancel").click();
   await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();

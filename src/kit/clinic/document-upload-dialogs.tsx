@@ -44,7 +44,13 @@ export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
   );
 }
 
-export function UploadDialog({ upload, policy }: { upload: UploadState; policy?: string }) {
+interface UploadDialogProps {
+  upload: UploadState;
+  policy?: string;
+  whom?: string;
+}
+
+export function UploadDialog({ upload, policy, whom }: UploadDialogProps) {
   const { status, setStatus, privacyAccepted, setPrivacyAccepted, isAdmin } = upload;
   const [problem, setProblem] = useState<string>();
   const [sending, setSending] = useState(false);
@@ -97,6 +103,11 @@ export function UploadDialog({ upload, policy }: { upload: UploadState; policy?:
           </>
         ) : (
           <>
+            {whom && (
+              <UiText size="medium" weight="semiBold">
+                {whom}
+              </UiText>
+            )}
             <UiTextInput
               disabled
               icon="FileArrowUpLight"

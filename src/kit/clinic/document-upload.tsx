@@ -28,10 +28,12 @@ interface UiDocumentUploadProps {
   label?: string;
   /** Name of the file that is attached already. */
   filename?: string;
+  /** Whose document it becomes, for staff: the window covers the patient's page. */
+  whom?: string;
 }
 
 export function UiDocumentUpload(props: UiDocumentUploadProps) {
-  const { title, description, isRequired, error, isAdmin = false, policy, label } = props;
+  const { title, description, isRequired, error, isAdmin = false, policy, label, whom } = props;
   const upload = useUploadState({
     isAdmin,
     uploadDoc: props.uploadDoc,
@@ -71,7 +73,7 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
         )}
       </div>
       {error && <FieldError>{error}</FieldError>}
-      <UploadDialog upload={upload} policy={policy} />
+      <UploadDialog upload={upload} policy={policy} whom={whom} />
       <UnsupportedFileDialog upload={upload} />
       <DeleteStep upload={upload} />
     </UiFlexBox>

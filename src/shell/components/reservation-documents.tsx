@@ -39,6 +39,8 @@ interface ReservationDocumentsWidgetProps {
   documentTypes: readonly (number | string)[];
   showUploadButton: boolean;
   showDocuments: boolean;
+  /** Named in the window that adds a file. */
+  whom?: string;
 }
 
 /** The files of an appointment: for patients on its page, for the clinic in the patient's card and the agenda. */
@@ -129,6 +131,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
             isAdmin={KIV.isAdminLoggedIn()}
             policy={String(KIV.config.getInstanceConfig("dossierPrivacyPolicy") ?? "")}
             uploadDoc={upload}
+            whom={props.whom}
           />
         )}
       </UiFlexBox>

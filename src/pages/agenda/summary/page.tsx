@@ -13,7 +13,7 @@ import { useWindowReturn } from "../window-return.ts";
 import { AgendaSummaryCard } from "./card.tsx";
 import { useOperations, useReservation } from "./context.ts";
 import { ResourceNotesSection } from "./notes/section.tsx";
-import { bookedWithColleague, patientName } from "./patient.ts";
+import { bookedWithColleague, patientInWindow, patientName } from "./patient.ts";
 import { useSummary } from "./store.ts";
 import "./summary.css";
 
@@ -50,6 +50,7 @@ export function AgendaSummaryPage() {
       {isKnown && !isFetching && canSeeDocuments && (
         <div className="qv-agenda-visit__box">
           <ReservationDocumentsWidget
+            whom={patientInWindow(reservation)}
             id="agenda"
             title={t("KIV Document Widget Title")}
             description={
