@@ -39,6 +39,7 @@ function clinic({ settings, config, members }: ShellState = {}) {
       isDesktop: yes,
       isIpad: no,
       isInternalKiv: no,
+      isOtuFirst: no,
       isSearchWidgetEnabled: yes,
       get: (name: string) => (name === "langs" ? { en: "English", it: "Italiano" } : undefined),
       ...config,
@@ -123,6 +124,7 @@ const account = (KIV: Kiv) => [buildRightMenu(KIV)?.profile ?? []].flat().map(({
 test.each<[string, ShellState, (string | null)[]]>([
   ["a visitor signs in", {}, ["goto-login"]],
   ["unless the clinic has no sign-in", { settings: { disableLogin: undefined } }, []],
+  ["or the link registers for a single visit", { config: { isOtuFirst: yes } }, []],
   [
     "a patient with relatives",
     {

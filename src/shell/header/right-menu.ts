@@ -51,13 +51,16 @@ function profile(KIV: Kiv, isHeld: boolean): RightMenu["profile"] {
 export function buildRightMenu(KIV: Kiv, isHeld = false): RightMenu | null {
   if (isInsideBackOffice(KIV)) return null;
   const isLanguageFixed = KIV.config.isSettingOn("disableKivLanguageChoice");
-  const own = profile(KIV, isHeld);
+  // Every other page leads back to the form for a single visit.
+  const canOnlyRegister = !KIV.isLoggedIn() && KIV.config.isOtuFirst(KIV);
+  const own = canOnlyRegister ? null : profile(KIV, isHeld);
   return {
     profile: own,
     leave: KIV.isKioskKiv() && Array.isArray(own) ? logout(KIV, "logout-button") : null,
-    support: KIV.TM.isMenuPageVisibileForUserRole("support")
-      ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle" })
-      : null,
+    support:
+      KIV.TM.isMenuPageVisibileForUserRole("support") && !canOnlyRegister
+        ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle" })
+        : null,
     languages: isLanguageFixed ? null : (KIV.config.get("langs") ?? null),
     ...(hasAdditionalMenu(KIV) && {
       additionalMenu: pageLinks(KIV, "information").map((item) => ({ ...item, icon: "" })),
