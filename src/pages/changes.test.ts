@@ -95,4 +95,12 @@ describe("a change of a person whose answer was lost", () => {
     await vi.advanceTimersByTimeAsync(60_000);
     expect([told, openChanges.size]).toEqual([["warning"], 0]);
   });
+
+  it("is not called missing by a record that cannot tell, once it can be had again", async () => {
+    record = undefined;
+    await change("ownData", { userid: 7, fields: { regSurvey: "2" } });
+    record = {};
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([told, openChanges.size]).toEqual([["warning", "warning"], 0]);
+  });
 });

@@ -181,6 +181,17 @@ function nextOccasion(KIV: Kiv, wait: number): Promise<boolean> {
   });
 }
 
+/** What a look has told, if it could. What nobody will ever be able to tell is said once. */
+function conclude<Data extends object, Found>(
+  change: Change<Data, Found>,
+  found: Look<Found> | undefined,
+): Result<Found> {
+  if (found?.isMade !== undefined) return note(change, found.isMade ? "found" : "missing", found);
+  const result = note(change, "silence", { now: found?.now });
+  if (found) forgetChange(change.KIV, change.entry.matter);
+  return result;
+}
+
 async function follow<Data extends object, Found>(change: Change<Data, Found>): Promise<void> {
   let turn = 0;
   while (isAwaited(change)) {
@@ -188,7 +199,7 @@ async function follow<Data extends object, Found>(change: Change<Data, Found>): 
     turn = hasSign ? 0 : turn + 1;
     const found = isAwaited(change) ? await look(change) : undefined;
     if (!found || !isAwaited(change) || !isOwn(change.KIV, change.entry)) continue;
-    note(change, found.isMade ? "found" : "missing", found);
+    conclude(change, found);
     return;
   }
 }
@@ -200,11 +211,8 @@ async function findOut<Data extends object, Found>(change: Change<Data, Found>):
     await lateRequestsArrive();
     found = await look(change);
   }
-  if (found?.isMade !== undefined) return note(change, found.isMade ? "found" : "missing", found);
-  const result = note(change, "silence", { now: found?.now });
-  // What nobody will ever be able to tell is said once.
-  if (found) forgetChange(change.KIV, change.entry.matter);
-  else void follow(change);
+  const result = conclude(change, found);
+  if (!found) void follow(change);
   return result;
 }
 

@@ -49,8 +49,9 @@ export const sentBooking: ChangeKind<{ requests: Requests }, Booked> = {
     if (!now) return undefined;
     return now.length === 0 && isWithColleague(KIV, { requests }) ? {} : { isMade: now.length > 0, now };
   },
-  words: (_KIV, { requests }, { state }) =>
+  words: (KIV, { requests }, { state }) =>
     ({
+      ...(isWithColleague(KIV, { requests }) && { unknown: { msg: t("Kiv Booking With Colleague") } }),
       made: { msg: t(Object.keys(requests).length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") },
       notMade: { msg: t("Kiv Booking Not Made") },
     })[state as "made"] ?? {},
