@@ -35,6 +35,7 @@ const declaredTexts = (list: string) =>
 
 const calls: [RegExp, (args: string[]) => string[]][] = [
   [/(?<![\w$])t\(/g, ([key = ""]) => possibleTexts(key)],
+  [/\binfoForNext\(/g, ([key = ""]) => possibleTexts(key)],
   [/\bgetMenuPageTitle\(/g, ([, key = ""]) => possibleTexts(key)],
   [/\bphraseKeys\(/g, (args) => args.flatMap(declaredTexts)],
 ];

@@ -61,14 +61,19 @@ test.each(sizes)(
   },
 );
 
-test("the next person at a kiosk begins in the kiosk's own language", async () => {
+test.each([
+  ["signs out", (page: Page) => page.getByRole("button", { name: "Esci" }).click(), "Sign in for yourself"],
+  ["walks away", () => run.pass(9 * 3600), "you were signed out"],
+])("whoever comes to a kiosk after somebody who %s reads the kiosk's own language", async (_, leave, told) => {
   const page = await run.open("?kiosk=7#login");
   await run.signIn(page);
   await hook(page, "language-menu").click();
   await hook(page, "language-menu-it").click();
   await page.locator("html[lang=it]").waitFor();
-  await page.getByRole("button", { name: "Esci" }).click();
+  await page.getByRole("button", { name: "Esci" }).waitFor();
+  await leave(page);
   await page.locator("html[lang=en]").waitFor();
+  await page.getByText(told).first().waitFor();
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).waitFor();
   expect(await leftovers(page)).not.toMatch(signedIn);
   await page.goBack();

@@ -11,6 +11,8 @@ export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
   /** Markup; text from outside must be escaped before it comes here. */
   msg?: string;
+  /** The phrase of `msg`, for when it is read after the app has changed its language. */
+  phrase?: string;
   showChangeSearch?: boolean;
   showReloadPage?: boolean;
   /** Sends a form again, where loading the page anew would lose what no draft may keep. */
@@ -36,6 +38,9 @@ export interface DialogOptions {
   /** 1 gives the look of a warning. */
   type?: number;
 }
+
+/** What whoever comes to the next page is told, in the language of that page. */
+export const infoForNext = (phrase: string): AlertOptions => ({ type: "info", msg: t(phrase), phrase });
 
 const MOBILE_HEADER_PX = 30;
 /** Between the header and a message. */
@@ -77,10 +82,8 @@ function bannerOf(KIV: Kiv): () => void {
 
 /** Shows what a page change, or the page before a reload, has left to say. */
 export function showStoredAlert(KIV: Kiv): void {
-  const alert = KIV.localStorage.get("alert");
-  if (!alert) return;
-  KIV.execute("KIV:alert", alert);
-  KIV.localStorage.unset("alert");
+  const alert = KIV.localStorage.take("alert");
+  if (alert) KIV.execute("KIV:alert", alert.phrase ? { ...alert, msg: t(alert.phrase) } : alert);
 }
 
 function scrollToAlert(KIV: Kiv): void {

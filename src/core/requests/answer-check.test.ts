@@ -51,7 +51,12 @@ function check(answer: ResponseEnvelope) {
 const masksCleared = [["unblock", false]];
 const signIn = [
   ["resetSession", { isAwaited: true }],
-  ["changePage", "login", null, { alert: { type: "info", msg: "Kiv Absolute Timeout Expired" } }],
+  [
+    "changePage",
+    "login",
+    null,
+    { alert: { type: "info", msg: "Kiv Absolute Timeout Expired", phrase: "Kiv Absolute Timeout Expired" } },
+  ],
 ];
 const danger = (fields: object) => [["alert", { type: "danger", ...fields }]];
 

@@ -6,6 +6,7 @@ import type { Kiv } from "../kiv.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import { offerAnotherTry } from "../navigation/page-problem.ts";
 import { keepWayBackBehind } from "../navigation/way-back.ts";
+import { infoForNext } from "../page/commands.ts";
 import type { Outcome } from "../page/outcome.ts";
 import { endSession } from "../session/hand-over.ts";
 import { tellSender } from "./request-sender.ts";
@@ -70,7 +71,7 @@ const asksToSignIn = (answer: ResponseEnvelope) => answer.exception === "VELQUIN
 function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
-  const alert = KIV.getSessionid() ? { type: "info" as const, msg: t("Kiv Absolute Timeout Expired") } : undefined;
+  const alert = KIV.getSessionid() ? infoForNext("Kiv Absolute Timeout Expired") : undefined;
   if (KIV.isLoggedIn()) {
     endSession(KIV);
     KIV.changePage("login", null, { alert });

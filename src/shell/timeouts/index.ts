@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { infoForNext } from "../../core/page/commands.ts";
 import { t } from "../../phrases/translator.ts";
 import { limitTimers } from "./limit.ts";
 import { sessionEnd } from "./session-end.ts";
@@ -96,7 +97,7 @@ export function startSessionTimeouts(KIV: Kiv): void {
   const session = sessionEnd(KIV);
   const expire = (isIdle: boolean) => {
     if (KIV.config.isLanzaderaKiv()) KIV.embeddingPage.handleLogout(isIdle);
-    else session.expire(t(isIdle ? "Kiv Idle Timeout Expired" : "Kiv Absolute Timeout Expired"));
+    else session.expire(infoForNext(isIdle ? "Kiv Idle Timeout Expired" : "Kiv Absolute Timeout Expired"));
   };
   const idle = idleLimit(KIV, expire);
   const absolute = absoluteLimit(KIV, expire);

@@ -1,25 +1,24 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
-import type { AlertOptions } from "../../core/page/commands.ts";
+import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import type { SharedValues } from "../../core/session/remembered.ts";
 import { readRecord } from "../../core/session/web-storage.ts";
-import { t } from "../../phrases/translator.ts";
 
 /** Longest wait for the platform's word on a session whose time is over anyway. */
 const PATIENCE = 10_000;
 
-function leave(KIV: Kiv, msg: string, isAwaited = true): void {
+function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
   if (isAwaited) endSession(KIV);
   else KIV.resetSession();
   KIV.resetSessionCookies();
-  KIV.changePage("login", null, { alert: { type: "info", msg } });
+  KIV.changePage("login", null, { alert });
 }
 
 /** Somebody else has signed in beside this window: all that it shows and knows is of the person before. */
 function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
   KIV.setSession(sessionid, { userid });
-  KIV.localStorage.set("alert", { type: "info", msg: t("Somebody Else In Other Window") });
+  KIV.localStorage.set("alert", infoForNext("Somebody Else In Other Window"));
   window.history.replaceState(null, "", "#");
   reloadPage();
 }
@@ -29,15 +28,14 @@ export function sessionEnd(KIV: Kiv) {
 
   return {
     /** Signs the person out. Without a connection, too: their data must not stay on the screen. */
-    expire(msg: string): void {
-      const alert: AlertOptions = { type: "info", msg };
+    expire(alert: AlertOptions): void {
       const sessionid = KIV.getSessionid();
       if (!sessionid || ending === sessionid) return;
       ending = sessionid;
       if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, alert);
       else KIV.LM.doLogout(false, alert, true);
       setTimeout(() => {
-        if (KIV.getSessionid() === sessionid) leave(KIV, msg);
+        if (KIV.getSessionid() === sessionid) leave(KIV, alert);
         ending = undefined;
       }, PATIENCE);
     },
@@ -52,8 +50,8 @@ export function sessionEnd(KIV: Kiv) {
       // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
       const store = KIV.permanentLocalStorage.attributes;
       if (store.sessionid) isOwn(store) ? reloadPage() : giveWay(KIV, store);
-      else if (store.isAwaited) leave(KIV, t("Kiv Absolute Timeout Expired"));
-      else leave(KIV, t("Signed Out In Other Window"), false);
+      else if (store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
+      else leave(KIV, infoForNext("Signed Out In Other Window"), false);
     },
   };
 }
