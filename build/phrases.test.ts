@@ -69,6 +69,8 @@ const phrasesOf = (file: string): Phrases => JSON.parse(readFileSync(join(source
 
 /** Both front ends of the health record, and all that they share, speak in the same texts; so do the pages of staff. */
 const phraseFolders: Record<string, string> = {
+  // The free times lead to it.
+  booking: "availabilities",
   dossier: "health-record",
   "new-dossier": "health-record",
   "document-viewer": "health-record",
