@@ -46,6 +46,8 @@ export async function showIssue(KIV: Kiv, app: TalkDoctorApp, issueid: Id): Prom
     KIV.trigger("talk_doctor:show");
     return;
   }
+  // What was said of an earlier try is over.
+  KIV.execute("KIV:clearAlert");
   const [answer, topic] = await Promise.all([fetchConversation(KIV, issueid), topicOf(KIV, issueid)]);
   if (!isWaiting() || !answer) return;
   if (answer.result === "OK" && answer.return) showConversation(KIV, app, { ...answer.return, ...topic });
