@@ -1,3 +1,4 @@
+import type { Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { expectNoBarriers, journeys, phone } from "./journey.ts";
@@ -25,6 +26,12 @@ test("the phone app offers the check-in once the patient has come to the clinic"
   await offer.waitFor();
   await page.getByRole("dialog").getByText("Leo Rinaldi has an appointment here").waitFor();
   await expectNoBarriers(page);
+  // The clinic expects him inside, whatever becomes of its answer.
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route(/api\/v3\/[^/]+\/checkin/, loseAnswer, { times: 1 });
   await offer.click();
   await page.getByText("Thank you, Leo Rinaldi. You are checked in").waitFor();
   await page.getByRole("button", { name: "OK" }).click();

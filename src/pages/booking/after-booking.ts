@@ -202,7 +202,8 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
   const paying = isKept || problem !== "" ? alert : paymentAlert(reservation);
-  if (!outcome.isHere()) outcome.tell(page === "pay" ? paying : alert);
+  // Nobody looks out for it any more: the front desk talks to the next caller.
+  if (!outcome.isHere()) outcome.tell({ ...(page === "pay" ? paying : alert), ignoreTimeout: true });
   else if (page === "pay") goToReservationPayment(KIV, booking, reservation, paying);
   else if (page === "wait") await startSincroPayment(KIV, booking, reservation, answer, alert, outcome);
   else finishBooking(KIV, booking, reservation, answer, alert);
@@ -237,7 +238,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
   const alert = outcome.isHere() ? { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) } : told;
   if (outcome.isHere()) finishMultipleBooking(KIV, booking, alert);
-  else outcome.tell(alert);
+  else outcome.tell({ ...alert, ignoreTimeout: true });
 }
 
 /** Whoever has signed out since leaves nothing on this device, and has no session to send files with. */
