@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { Dialog, Heading, Modal, ModalOverlay } from "react-aria-components";
 import { t } from "../../phrases/translator.ts";
+import { closeWithPhoneBack } from "../../utilities/phone-back.ts";
 import type { SeenPart } from "../../utilities/seen-part.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { classes } from "../elements.ts";
@@ -89,22 +90,10 @@ export function DialogFrame(props: UiDialogProps) {
   );
 }
 
-interface CloseWatcher {
-  onclose: (() => void) | null;
-  destroy(): void;
-}
-
-/** On phones "back" closes what fills the screen, instead of leaving the page behind it. */
 function useWayBack(isOpen: boolean, onClose: (() => void) | undefined): void {
   const close = useRef(onClose);
   close.current = onClose;
-  useEffect(() => {
-    const { CloseWatcher } = window as { CloseWatcher?: new () => CloseWatcher };
-    if (!isOpen || !CloseWatcher) return;
-    const watcher = new CloseWatcher();
-    watcher.onclose = () => close.current?.();
-    return () => watcher.destroy();
-  }, [isOpen]);
+  useEffect(() => (isOpen ? closeWithPhoneBack(() => close.current?.()) : undefined), [isOpen]);
 }
 
 /** Keeps the dialog in the page while it fades out, and lets it come into the page before it fades in. */

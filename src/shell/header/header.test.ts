@@ -195,6 +195,25 @@ test("unread messages put a dot on the menu that leads to the profile", async ()
   expect(refused.KIV.ajaxRest).not.toHaveBeenCalled();
 });
 
+test("a phone's way back closes the menu, and leaves the page only when it is closed", () => {
+  const watchers = new Set<{ onclose?: () => void }>();
+  class CloseWatcher {
+    onclose?: () => void;
+    constructor() {
+      watchers.add(this);
+    }
+    destroy = () => watchers.delete(this);
+  }
+  vi.stubGlobal("CloseWatcher", CloseWatcher);
+  show(undefined);
+  find("[data-e2eid=menu-bottom-bar]")?.click();
+  expect(find("#qv-side-menu")?.inert).toBe(false);
+  for (const { onclose } of watchers) onclose?.();
+  expect(find("#qv-side-menu")?.inert ?? true).toBe(true);
+  expect(watchers.size).toBe(0);
+  vi.unstubAllGlobals();
+});
+
 test("the menus follow whoever is signed in, and a changed family leads nobody away", () => {
   const { KIV, loggedUser } = show(undefined);
   const { changePage } = KIV;

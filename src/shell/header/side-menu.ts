@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { t } from "../../phrases/translator.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
+import { closeWithPhoneBack } from "../../utilities/phone-back.ts";
 import type { HeaderActions } from "./actions.ts";
 import { menuEntries } from "./menu-entries.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
@@ -25,6 +26,7 @@ function notes(KIV: Kiv): string[] {
 /** The pages that found no place in the bottom bar. It covers the page above the bar while it is open. */
 export class SideMenu extends View {
   private readonly menu: ReturnType<typeof menuEntries>;
+  private keepPhoneBack = () => {};
 
   constructor(
     private readonly KIV: Kiv,
@@ -48,6 +50,7 @@ export class SideMenu extends View {
   }
 
   override onDestroy() {
+    this.keepPhoneBack();
     this.coverPage(false);
   }
 
@@ -59,6 +62,8 @@ export class SideMenu extends View {
     if (isDue) redraw(this.el, sideMenu(this.menuData()));
     if (isDue === isShown) return;
     this.coverPage(isDue);
+    this.keepPhoneBack();
+    if (isDue) this.keepPhoneBack = closeWithPhoneBack(() => this.actions.setShowSideMenu(false));
     this.el.inert = !isDue;
     if (isDue) {
       place.append(this.el);
