@@ -162,6 +162,9 @@ test.each([
   await page.getByText("Your new password is saved.").waitFor();
   await app.pass(3);
   await hook(page, "summary-book-btn").waitFor();
+  // What was asked for on the way is done, and not asked for again on the way back.
+  await page.goBack();
+  await hook(page, "availabilities-slot-btn").first().waitFor();
 });
 
 test.each(sizes)("on %s a contact is corrected and confirmed", async (_size, viewport) => {

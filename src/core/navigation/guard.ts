@@ -90,6 +90,16 @@ function describeVisit(KIV: Kiv, page: string, route: string): Visit {
   };
 }
 
+/** Whether the clinic's privacy policy has changed since the patient accepted it. */
+export function isPrivacyOutdated(KIV: Kiv): boolean {
+  const deadline = KIV.isSSOUser()
+    ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
+    : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
+  if (!deadline || !isOn(deadline.enabled)) return false;
+  const accepted = KIV.getPrivacyHistoryPrivacyModified();
+  return empty(accepted) || wholeNumber(accepted) < (wholeNumber(deadline.minDate) || 0);
+}
+
 function profileMembers(KIV: Kiv) {
   const isPatient = () => KIV.isLoggedIn() && !KIV.isAdminLoggedIn() && !KIV.isOneTimeUser();
 
@@ -116,14 +126,7 @@ function profileMembers(KIV: Kiv) {
     },
 
     checkIfPrivacyUpdated(route = "") {
-      if (!isPatient()) return true;
-      const deadline = KIV.isSSOUser()
-        ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
-        : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
-      if (!deadline || !isOn(deadline.enabled)) return true;
-      const accepted = KIV.getPrivacyHistoryPrivacyModified();
-      if (!empty(accepted) && wholeNumber(accepted) >= (wholeNumber(deadline.minDate) || 0)) return true;
-      if (route.includes("profile/update_privacy")) return true;
+      if (!isPatient() || !isPrivacyOutdated(KIV) || route.includes("profile/update_privacy")) return true;
       KIV.changePage("profile", "profile/update_privacy");
       return false;
     },

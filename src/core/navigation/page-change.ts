@@ -75,6 +75,9 @@ const startParameters = ["areaid", "province", "customHomeVary", "sessionid", "l
 /** A person who has signed in, but still owes a code, gets nowhere on the clinic's own sign-in page. */
 const codeRoutes = ["login/otp", "login/vcode"];
 
+/** Sign-in, registration and what is asked for on their way. */
+const STEPS = /^(login|profile\/(register|ot_registration|complete|expired|update_privacy))/;
+
 /** What a payment page leaves in the address when it leads on to its outcome. */
 export const FINISHED_PAYMENT = "payment";
 
@@ -134,10 +137,10 @@ function pageOpener(KIV: Kiv) {
       // Going back to it would only lead here again.
       KIV.navigate(route, { trigger: true, replace: true });
     } else {
-      // The empty address of the start is no place to go back to, nor are sign-in and registration once they are done.
+      // The empty address of the start is no place to go back to, nor is what a sign-in asked for, once that is done.
       // The same holds for an address that was never shown, because its page asked for something else first.
       const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
-      const isDone = KIV.isLoggedIn() && /^(login|profile\/(reg|ot_reg))/.test(String(before));
+      const isDone = KIV.isLoggedIn() && STEPS.test(String(before));
       const isPassed = replace || isPassedBy || isUnseen || isDone;
       if (force) history.forget();
       KIV.navigate(route, { trigger: true, replace: isPassed });
