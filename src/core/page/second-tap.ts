@@ -40,7 +40,8 @@ export function shieldFromSecondTap(opened: HTMLElement, place: Place | undefine
   if (!place) return;
   const shield = document.createElement("div");
   const box = Object.entries(place).map(([side, pixels]) => `${side}: ${pixels}px`);
-  shield.style.cssText = `position: fixed; z-index: 1000; ${box.join("; ")}`;
+  // A browser marks a word on a double click, which next to an empty place is the whole page.
+  shield.style.cssText = `position: fixed; z-index: 1000; user-select: none; -webkit-user-select: none; ${box.join("; ")}`;
   opened.append(shield);
   afterSecondTap(() => shield.remove());
 }

@@ -10,7 +10,7 @@ import { isLinkOutdated, search } from "./controller.ts";
 import { summaryRequest } from "./deferred/summary.ts";
 import { registerWidgetCommands } from "./engine/commands.ts";
 import { SearchRun } from "./engine/run.ts";
-import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
+import { dropSearchList, keepSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
 import { canBeginWith, type SearchApp, type SearchEntity } from "./page-state.ts";
 import { goOnWithRequest } from "./thanks.ts";
 import { registerWidgets } from "./widgets/index.ts";
@@ -34,6 +34,7 @@ export function register(KIV: Kiv): void {
     page: "search",
     entity: null,
     onStop() {
+      keepSearchList(KIV);
       app.entity = null;
       resetWidgetsFlow(KIV, true);
       // What the chosen service or insurance has hidden is hidden in this search only.

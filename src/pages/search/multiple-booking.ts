@@ -22,6 +22,11 @@ export function dropSearchList(KIV: Kiv): void {
   changeVisit(KIV, { several: undefined });
 }
 
+/** For whoever comes back to the search: what has been put together is there again. */
+export function keepSearchList(KIV: Kiv): void {
+  if (KIV.searchObjects?.length) changeVisit(KIV, { several: KIV.searchObjects.toJSON() });
+}
+
 /** Several appointments that are searched, and booked, together. */
 export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   /** What every appointment of the booking shares with the first. */
@@ -41,10 +46,8 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   };
 
   KIV.on("search:multiple:add", add);
-  // A reload ends the page without ado; what has been put together is there again afterwards.
-  window.addEventListener("pagehide", () => {
-    if (KIV.searchObjects?.length) changeVisit(KIV, { several: KIV.searchObjects.toJSON() });
-  });
+  // A reload ends the page without ado.
+  window.addEventListener("pagehide", () => keepSearchList(KIV));
   // Signing out may end the page, too, and the next person must not find this one's treatments.
   KIV.vent.on("session:reset", () => {
     KIV.searchObjects = null;
@@ -70,7 +73,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     if (isMultiple && search && !realEmpty(search.get("activityid"))) add(search, true);
     const { searchObjects } = KIV;
     if (isMultiple && searchObjects) {
-      changeVisit(KIV, { several: searchObjects.toJSON() });
+      keepSearchList(KIV);
       KIV.changePage("availabilities", `query/${encodeQuery(wholeBooking(searchObjects))}`);
       return;
     }

@@ -146,10 +146,13 @@ test("up to five appointments are put together and handed over", () => {
   expect(KIV.searchObjects?.pluck("activityid")).toEqual(["2", "3", "4", "5"]);
 });
 
-test("what has been put together outlasts a reload, but not the session", () => {
+test.each([
+  ["a reload", () => window.dispatchEvent(new Event("pagehide"))],
+  ["a look at another page", (KIV: Kiv) => KIV.startSubApp()],
+])("what has been put together outlasts %s, but not the session", (_, leave) => {
   const { KIV, store } = visit("search", severalAtOnce);
   KIV.trigger("search:multiple:add", new SearchObject({ activityid: "1", areaid: "2" }));
-  window.dispatchEvent(new Event("pagehide"));
+  leave(KIV);
   expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
   store.unset("searchObjects");
   KIV.vent.trigger("session:reset");
