@@ -76,6 +76,14 @@ it("sends a message again only when it is known not to have arrived", async () =
   answers = [lost, arrived];
   await other.send("Thank you");
   expect([other.notes[0]?.status, writes()]).toEqual([0, 3]);
+
+  // Written once more in place of "Try again".
+  const third = conversationMessages(KIV, issue, () => {});
+  answers = [{ result: "ERROR", msg: "Not now" }];
+  await third.send("Thank you");
+  answers = [ok(issue), lost, arrived];
+  await third.send("Thank you");
+  expect([third.notes.map(({ status }) => status), writes()]).toEqual([[2, 0], 5]);
 });
 
 it("asks a question again only when it is known not to have arrived", async () => {

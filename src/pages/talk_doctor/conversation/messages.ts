@@ -50,12 +50,13 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
 
   const deliver = async (note: PageMessage) => {
     const written = { writer: loggedUserId, text: markOf(note.text) };
-    const before = notes.slice(0, notes.indexOf(note)).filter((one) => isSameNote(one, written)).length;
+    const isThere = (one: PageMessage) => one.status !== TALK_DOCTOR_STATUS_MESSAGE_ERROR && isSameNote(one, written);
+    const before = notes.slice(0, notes.indexOf(note)).filter(isThere).length;
     const { state } = await makeChange(KIV, newMessage, {
       matter: `message:${issue.id}:${written.text}:${before}`,
       about: issue.patient || issue.resource_name,
       data: { issueid: issue.id, ...written, before },
-      send: async (outcome, isThere) => (isThere ? { result: "OK" } : sendNote(KIV, note.issueid, note.text, outcome)),
+      send: async (outcome, found) => (found ? { result: "OK" } : sendNote(KIV, note.issueid, note.text, outcome)),
       onKnown: (result) => conclude(note, result.state),
       show({ state, answer }, alert, outcome) {
         // The doctor may have closed the conversation: without the reason a person would try again and again.
