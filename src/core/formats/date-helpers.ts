@@ -42,14 +42,6 @@ export function formatDayMonth(KIV: Kiv, text: string): string {
   return `${value.getDate()} ${shortMonth(value)}`;
 }
 
-export function formatWeekdayDayMonth(KIV: Kiv, text: string): string {
-  const value = parseInstanceDate(KIV, text);
-  return `${dayName(value)} ${value.getDate()} ${monthName(KIV, value)}`;
-}
-
-export const formatWeekdayDateMonth = (KIV: Kiv, value: Date): string =>
-  `${dayName(value)} ${value.getDate()} ${monthName(KIV, value)}`;
-
 export function formatLongDateFromTimestamp(KIV: Kiv, seconds: number): string {
   const value = fromSeconds(seconds);
   return `${dayName(value)}, ${value.getDate()} ${monthName(KIV, value)}`;

@@ -1,5 +1,5 @@
-import { formatHourMinute, formatWeekdayDateMonth, toInstanceClock } from "../../../core/formats/date-helpers.ts";
-import { formatClockTime } from "../../../core/formats/human-dates.ts";
+import { formatHourMinute, toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import { formatClockTime, formatNearDate } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
@@ -21,7 +21,7 @@ function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, 
   if (Number.isNaN(hours + start.getTime())) return "";
   const from = toInstanceClock(KIV, new Date(start.getTime() - hours * HOUR));
   return t("KIV Patient Out Confirmation Window Label", [
-    formatWeekdayDateMonth(KIV, from),
+    formatNearDate(KIV, from),
     formatClockTime(KIV, formatHourMinute(from)),
   ]);
 }
