@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { responseCache } from "../requests/response-cache.ts";
+import { keepDraft, readDraft } from "./drafts.ts";
 import { endSession } from "./hand-over.ts";
 import { sessionKiv } from "./session-testing.ts";
 
@@ -67,6 +68,22 @@ test("the other windows see one person after the other, and never an empty sessi
   KIV.setSession("s2", { userid: 8 }, null, () => true);
   expect(seen[0]).toMatchObject({ sessionid: "s2", userid: 8, loginCodePending: true });
   expect(seen.every((store) => "sessionid" in store && "loginCodePending" in store)).toBe(true);
+});
+
+const typed = { fname: "Vera" };
+test.each([
+  ["a registration for one visit", (KIV: Kiv) => KIV.setSession("s1", { userid: 9, onetime_user: 1 }), false],
+  ["a relative's form", undefined, true],
+])("%s is gone with its session for whoever comes next", (_, register, isAwaited) => {
+  const { KIV, signIn } = sessionKiv();
+  if (!register) signIn({ userid: 9 });
+  keepDraft(KIV, "form", typed);
+  register?.(KIV);
+  endSession(KIV);
+  expect(readDraft(KIV, "form")).toEqual({});
+  expect(JSON.stringify({ ...sessionStorage }).includes("Vera")).toBe(isAwaited);
+  comes(8)(KIV);
+  expect(readDraft(KIV, "form")).toEqual({});
 });
 
 test("a page keeps what is typed for its own person while they go", () => {

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import {
   type BookingStep,
+  setBookingData,
   setBookingMode,
   setContactPhone,
   setPrivacy,
@@ -93,6 +94,20 @@ describe("a patient who books", () => {
     void store.dispatch(book(app.KIV));
     await settled();
     expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
+  });
+
+  it.each([
+    ["their own visit", {}, undefined, { preSelectLastBookedInsurance: "", preSelectLastBookedArea: { areaid: "3" } }],
+    ["their child's", {}, "6", {}],
+    ["that of a caller at the front desk", { isAdminLoggedIn: () => true }, "77", {}],
+  ])("finds insurance and place of %s in their next search, or nothing", async (_, members, userid, expected) => {
+    const app = await opened({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
+    const updateLoggedUserData = vi.spyOn(app.KIV, "updateLoggedUserData");
+    if (userid) app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid }));
+    app.replies["POST reservations"] = accepted();
+    await app.book();
+    expect(app.posts()).toHaveLength(1);
+    expect(Object.assign({}, ...updateLoggedUserData.mock.calls.flat())).toEqual(expected);
   });
 
   it("is not sent off without a required field, and is led to it", async () => {

@@ -72,6 +72,7 @@ test.each([
   ["another insurance in the route", "insuranceid=9", {}, "9"],
   ["an insurance that the patient took back", "insuranceid=", {}, ""],
   ["an insurance of the page's address", "&", { insuranceid: "7" }, "7"],
+  ["another patient", "userid=6", {}, ""],
 ])("the last booked insurance beside %s", (_what, query, querystring, expected) => {
   const { KIV } = searchKiv(
     { insurances: {}, preSelectLastBookedInsurance: 1 },

@@ -243,6 +243,19 @@ it("offers the last insurance and place, unless the patient has declined them", 
   expect(again.answers()).toMatchObject({ insurances: "Select an insurance", areas: "Borgo" });
 });
 
+it.each([
+  ["a relative", "search/query/userid%3D1002", false],
+  ["a caller at the front desk", "", true],
+])("offers %s nothing of what the account's owner has booked", async (_, route, isStaff) => {
+  const person = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
+  const { KIV, open } = clinic({ person });
+  KIV.isAdminLoggedIn = () => isStaff;
+  const page = await open(route);
+  page.choose("activities", "101");
+  await page.settle();
+  expect(Object.values(page.answers()).join()).not.toMatch(/Cassa|Borgo/);
+});
+
 it("offers the doctor of the last visit first", async () => {
   const answer: Answer = (path, query) =>
     path === "reservations" ? Promise.resolve(list(query.typologyid === "10" ? [{ resourceid: 32 }] : [])) : undefined;
