@@ -6,6 +6,7 @@ const app = journeys();
 
 const FOLLOW_UP = 102;
 const ELECTROCARDIOGRAM = 202;
+const ULTRASOUND = 503;
 const REGIONAL = 6;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
@@ -74,6 +75,16 @@ test.each(sizes)("on %s a note is kept as it is typed, with what follows a sign"
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
   await page.getByRole("main").getByText(note).waitFor();
+});
+
+test("why a child cannot be booked for is no longer said once the mother is chosen", async () => {
+  const page = await openSummary(ULTRASOUND);
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  await hook(page, "summary-book-btn").click();
+  const refusal = page.getByText("This service is for patients from 14 to 60 years.");
+  await refusal.waitFor();
+  await page.getByRole("option", { name: "Anna Rinaldi" }).click();
+  await refusal.waitFor({ state: "detached" });
 });
 
 test("a coupon is checked again for another patient, and goes when it does not hold", async () => {

@@ -1,3 +1,4 @@
+import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
@@ -7,6 +8,7 @@ import { PersonChoice } from "./person-choice.tsx";
 
 /** For whom a patient books. */
 export function BookForSection() {
+  const KIV = useKiv();
   const people = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const select = useStoreAction(selectPatient);
@@ -18,12 +20,17 @@ export function BookForSection() {
   const hint = empty(userid)
     ? t("Kiv Book For Prescribed")
     : prescribed && t("Kiv Prescription Patient", [prescribed.name]);
+  const choose = (id: string) => {
+    // Why somebody else could not be booked for does not hold for this person.
+    KIV.execute("KIV:clearAlert");
+    select(id);
+  };
   return (
     <PersonChoice
       people={people}
       chosen={userid}
       hint={hint}
-      onChoose={select}
+      onChoose={choose}
       onAdd={() => leave("profile/family/new")}
     />
   );
