@@ -48,7 +48,8 @@ function MobileDayPager({ days }: { days: WeekRow["days"] }) {
     else void goOnAWeek();
   };
   return (
-    <div>
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
+    <div role="group" aria-label={day.dateFull}>
       <div className="qv-day-pager">
         <button
           type="button"
