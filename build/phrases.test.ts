@@ -111,6 +111,31 @@ it("gives the clinic's number wherever a patient is asked to call", () => {
   expect(silent).toEqual([]);
 });
 
+/** Nobody has signed in yet, or only a patient can come there. */
+const NOT_FOR_STAFF = [
+  ...WITHOUT_NUMBER,
+  "Device Not Secure",
+  "Dossier Missing Patient Datum",
+  "Dossier Payment Returned",
+  "KIV Forgot User Not Retrieved",
+  "KIV Max Attempts Description Two",
+  "KIV User Blocked Description Two",
+  "Kiv Payment Arrived After Cancellation",
+  "Kiv Payment Under Way Cancel",
+  "Kiv Payment Under Way Cancelled",
+  "Memo Off Register And Forgot Disabled",
+];
+
+it("sends the clinic's own staff nowhere to call", () => {
+  const asks = (text = "") => /(call|contact|ask) (the|your) clinic%/i.test(text);
+  const missing = [...english].flatMap(([, phrases]) =>
+    Object.keys(phrases).filter(
+      (key) => asks(phrases[key]) && !NOT_FOR_STAFF.includes(key) && asks(phrases[`${key} Staff`] ?? phrases[key]),
+    ),
+  );
+  expect(missing).toEqual([]);
+});
+
 it("words each text once: what everybody has is not said anew by a page", () => {
   const repeated = [...english].flatMap(([folder, phrases]) =>
     folder === "." ? [] : Object.keys(phrases).filter((key) => Object.hasOwn(common, key)),

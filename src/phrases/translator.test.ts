@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { extendPhrases, loadPagePhrases, loadPhrases, speakAsPage, t } from "./translator.ts";
+import { extendPhrases, loadPagePhrases, loadPhrases, speakAsPage, t, tellApartStaff } from "./translator.ts";
 
 test("a key that two pages word differently says what the page on show means, and the clinic's wording stays", async () => {
   const texts = [{ Price: "To pay", Send: "Send" }, { Price: "Price" }];
@@ -35,4 +35,20 @@ test("one of something has a text of its own", () => {
   extendPhrases({ Days: "%{0} days", "Days One": "one day", Hours: "%{0} h" });
   expect([0, 1, "1", 2].map((count) => t("Days", [count]))).toEqual(["0 days", "one day", "one day", "2 days"]);
   expect([t("Hours", [1]), t("Days")]).toEqual(["1 h", " days"]);
+});
+
+test("staff read what is meant for them, where a text says something else to patients", () => {
+  let isStaff = true;
+  tellApartStaff(() => isStaff);
+  extendPhrases({
+    Late: "Call us.",
+    "Late Staff": "Too late.",
+    "Hours One": "1 h",
+    "Hours One Staff": "One hour",
+    Ok: "Ok",
+  });
+  const said = () => [t("Late"), t("Hours", [1]), t("Ok")];
+  expect(said()).toEqual(["Too late.", "One hour", "Ok"]);
+  isStaff = false;
+  expect(said()).toEqual(["Call us.", "1 h", "Ok"]);
 });

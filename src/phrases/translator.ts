@@ -26,16 +26,25 @@ export function extendPhrases(more: Phrases | undefined | null): void {
   }
 }
 
+let isForStaff = () => false;
+
+/** Staff who are told to call the clinic would call themselves: a text may say something else to them. */
+export function tellApartStaff(isStaff: () => boolean): void {
+  isForStaff = isStaff;
+}
+
 /**
  * The text of a key, or the key itself when there is none: callers learn from that whether a text exists. What counts
- * something may have a text for one of it, under the key with " One" behind it. A detail that many texts name, such as
- * `%{phone}`, is a phrase itself.
+ * something may have a text for one of it, under the key with " One" behind it, and any text one for the clinic's staff,
+ * under the key with " Staff" behind it. A detail that many texts name, such as `%{phone}`, is a phrase itself.
  */
 export function t(key: string, parameters: PhraseParameters = [], _asKey = false): string {
   const values = parameters as Record<string, unknown>;
-  const one = Number(values[0]) === 1 ? phrases.get(`${key} One`) : undefined;
-  return (one ?? phrases.get(key) ?? key).replace(/%\{(\w+)\}/g, (place, name: string) =>
-    String(values[name] ?? phrases.get(place) ?? ""),
+  const said = Number(values[0]) === 1 && phrases.has(`${key} One`) ? `${key} One` : key;
+  const forStaff = phrases.get(`${said} Staff`);
+  return ((forStaff && isForStaff() ? forStaff : phrases.get(said)) ?? key).replace(
+    /%\{(\w+)\}/g,
+    (place, name: string) => String(values[name] ?? phrases.get(place) ?? ""),
   );
 }
 

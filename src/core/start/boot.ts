@@ -1,5 +1,5 @@
 import Backbone from "backbone";
-import { extendPhrases, loadPhrases, phraseLanguage, t } from "../../phrases/translator.ts";
+import { extendPhrases, loadPhrases, phraseLanguage, t, tellApartStaff } from "../../phrases/translator.ts";
 import { empty, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
@@ -151,6 +151,7 @@ async function loadTexts(KIV: Kiv): Promise<void> {
     instanceType: config.getInstanceConfig("special_lang"),
   };
   const phrases = await KIV.retryLoad(() => loadPhrases(request));
+  tellApartStaff(() => KIV.isAdminLoggedIn());
   extendPhrases(phrases);
   extendPhrases(config.get("instance")?.spec_lang);
   extendPhrases({ "%{phone}": phoneInText(config.getInstanceConfig("adminPhone")) });
