@@ -6,6 +6,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { ReservationQuery } from "../../records/reservation-filter.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import type { UserFields } from "../../records/user-fields.ts";
+import { history } from "../../screen/index.ts";
 import { cancelForPatient } from "../../staff/cancellation.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { splitPatientAppointments } from "./appointments.ts";
@@ -57,7 +58,8 @@ export const loadAppointments =
     }
     app.reservations = found.list;
     dispatch(showAppointments(KIV, found.reservations));
-    if (awaited && found.reservations.length > 0) KIV.trigger("patients:print", awaited);
+    // The link was to the appointment: whoever goes back from it wants the page before, not this list.
+    if (awaited && found.reservations.length > 0) history.leadOn(() => KIV.trigger("patients:print", awaited));
   };
 
 /** Asks once more for what the list shows. */
