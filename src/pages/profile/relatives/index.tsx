@@ -13,7 +13,7 @@ import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import type { Screen } from "../screen.ts";
 import { newRelative, readFamily } from "./changes.ts";
-import { leaveRelatives } from "./return.ts";
+import { hasWayOut, leaveRelatives } from "./return.ts";
 import { removeRelative, saveRelative } from "./save.ts";
 import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
 import "../form/profile-form.css";
@@ -22,7 +22,7 @@ function useWayBack(): void {
   const KIV = useKiv();
   useEffect(() => {
     KIV.trigger("showBack", false);
-    KIV.trigger("showBack", true, () => leaveRelatives(KIV));
+    if (hasWayOut(KIV)) KIV.trigger("showBack", true, () => leaveRelatives(KIV));
   }, [KIV]);
 }
 
@@ -42,7 +42,7 @@ function Relatives() {
   const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
   return (
     <div className="qv-page-stack">
-      <WayBack onClick={() => leaveRelatives(KIV)}>{t("Go Back")}</WayBack>
+      {hasWayOut(KIV) && <WayBack onClick={() => leaveRelatives(KIV)}>{t("Go Back")}</WayBack>}
       <div className="qv-card qv-profile" id="parentsRow">
         <h1 className="qv-card__title">{t("Family List")}</h1>
         {relatives.length > 0 ? (

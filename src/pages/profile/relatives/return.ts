@@ -13,14 +13,20 @@ export function awaitedReturn(KIV: Kiv): ((userid: Id, alert: AlertOptions) => v
   return isAwaited ? (userid, alert) => goBackToAnchorPageWithUserID(KIV, userid, alert) : undefined;
 }
 
-/** One step out: from a person to the list, from the list to the profile; or to the booking that wanted a relative. */
-export function leaveRelatives(KIV: Kiv): void {
-  if (bookingWaits(KIV) || wayBack(KIV).route.includes("search/deferred")) {
-    KIV.goToAnchorPage();
-    return;
-  }
+function stepOut(KIV: Kiv): "booking" | "list" | "profile" {
+  if (bookingWaits(KIV) || wayBack(KIV).route.includes("search/deferred")) return "booking";
   const current = KIV.getCurrentRoute();
   const hasList = KIV.getLoggedUser().getParentsNumber() > 0;
-  const isOutermost = current === "profile/family/list" || current === "profile/family" || !hasList;
-  KIV.trigger(isOutermost ? "profile:edit" : "profile:family:list");
+  return current === "profile/family/list" || current === "profile/family" || !hasList ? "profile" : "list";
+}
+
+/** Where the clinic hides the profile, the family stands alone, and the menu is the way to other pages. */
+export const hasWayOut = (KIV: Kiv): boolean =>
+  stepOut(KIV) !== "profile" || KIV.canNavigateToPage("profile", "profile/edit");
+
+/** One step out: from a person to the list, from the list to the profile; or to the booking that wanted a relative. */
+export function leaveRelatives(KIV: Kiv): void {
+  const step = stepOut(KIV);
+  if (step === "booking") KIV.goToAnchorPage();
+  else KIV.trigger(step === "profile" ? "profile:edit" : "profile:family:list");
 }
