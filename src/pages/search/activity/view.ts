@@ -33,6 +33,8 @@ export class ActivityView extends ViewBase<Activities> {
   });
   /** What is in the search box, once the patient has typed there. */
   private typed = "";
+  /** The service whose notices were shown in a dialog. */
+  private told: Item | undefined;
 
   constructor(
     KIV: Kiv,
@@ -56,8 +58,11 @@ export class ActivityView extends ViewBase<Activities> {
     return this.namesTypologies ? groupedTitle(group, title) : title;
   };
 
+  /** What a dialog has just told need not be read again, unless a way to ask the clinic stands with it. */
   protected override noticeOf(activity: Item): string | undefined {
-    return activityNotice(this.KIV, activity)?.description;
+    const { description, button } = activityNotice(this.KIV, activity) ?? {};
+    const isTold = this.told === activity && description === activity.get("description");
+    return isTold && !button ? undefined : description;
   }
 
   override data(): Record<string, unknown> {
@@ -171,7 +176,8 @@ export class ActivityView extends ViewBase<Activities> {
       });
     }
     super.select(activity);
-    showNoticesDialog(KIV, activity);
+    this.told = showNoticesDialog(KIV, activity) ? activity : undefined;
+    if (this.told) this.showAboutChoice();
   }
 
   protected override deselect(): void {

@@ -24,10 +24,14 @@ class NoticesDialog extends View {
   }
 }
 
-/** Clinics that want it make sure that patients have read how to prepare before they go on. */
-export function showNoticesDialog(KIV: Kiv, activity: Item): void {
+/**
+ * Clinics that want it make sure that patients have read how to prepare before they go on. Answers whether there was
+ * something to read.
+ */
+export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
   const notices = { description: activity.get("description"), preparation: activity.get("preparation") };
   const isWanted = KIV.config.isSettingOn("alertNoticesDuringSearch");
-  if (!isWanted || (empty(notices.description) && empty(notices.preparation))) return;
+  if (!isWanted || (empty(notices.description) && empty(notices.preparation))) return false;
   KIV.execute("KIV:dialog:show", new NoticesDialog(notices));
+  return true;
 }
