@@ -1,7 +1,9 @@
 import type { Id } from "../../../core/envelope.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
+import { isNoSelection } from "../criteria/items.ts";
 import {
   entityKeys,
+  findCriterion,
   isGroupedLocation,
   positionOf,
   searchObjectKeys,
@@ -30,6 +32,14 @@ function forCart({ searchObject, getState }: Search, { name }: Criterion, query:
   return isCommon ? withoutSingleActivity(query, searchObject.get("all_activityids")) : query;
 }
 
+/** Whoever has chosen a doctor first has no use for an insurance that leaves the doctor to the clinic. */
+function beginsWithDoctor({ getState }: Search): boolean {
+  const { criteria } = getState();
+  const { selected } = findCriterion(criteria, "resources") ?? {};
+  const isFirst = positionOf(criteria, "resources") < positionOf(criteria, "insurances");
+  return isFirst && Boolean(selected && !isNoSelection(selected));
+}
+
 /** What a one-level list is asked for: everything chosen so far but its own answer. */
 export function oneLevelQuery(search: Search, criterion: Criterion): Query {
   const { name, keys, additionalFetchParams } = criterion;
@@ -43,6 +53,7 @@ export function oneLevelQuery(search: Search, criterion: Criterion): Query {
   return {
     ...forCart(search, criterion, query),
     ...(!criterion.overwriteAPI && additionalFetchParams[name as Entity]),
+    ...(name === "insurances" && beginsWithDoctor(search) && { insurance_showResources: 1 }),
   };
 }
 

@@ -3,7 +3,7 @@ import { constants } from "../../../core/constants.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { fakeKiv, windowStore } from "../../../core/testing.ts";
-import { decodeQuery } from "../../../utilities/query.ts";
+import { decodeQuery, encodeQuery } from "../../../utilities/query.ts";
 import { CRITERION_NO_SELECTION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import type { CriterionName, PairChoice, PlatformRecord, Selection } from "../criteria/types.ts";
@@ -216,6 +216,17 @@ it("keeps the priority of a paper prescription, which no question asks for", asy
   await page.settle();
   expect(page.search.searchObject.get("priority")).toBe("U");
   expect((await open(route())).search.searchObject.get("priority")).toBe("U");
+});
+
+it.each([
+  ["has chosen a doctor first is offered only insurances that let one choose", "resource", 1],
+  ["chooses the doctor last is offered all insurances", "activity", undefined],
+])("whoever %s", async (_, kivConfigurationTemplate, expected) => {
+  const { open, asked } = clinic({ settings: { kivConfigurationTemplate } });
+  await open(`search/query/${encodeQuery("resourceid=31&typologyid=10&activityid=101")}`);
+  const lastAsked = () => asked.findLast(({ path }) => path === "insurances");
+  await vi.waitFor(() => expect(lastAsked()).toBeDefined());
+  expect(lastAsked()?.query.insurance_showResources).toBe(expected);
 });
 
 it("groups insurances whose groups come as one text", async () => {
