@@ -104,6 +104,9 @@ export function journeys({ clock = "2026-02-04T09:00:00Z", ...needs }: { clock?:
       contexts.push(context);
       context.setDefaultTimeout(patience);
       await context.addInitScript(openWindowsWhenPressed);
+      // A page that is busy hears late that its requests are to be held up, and the next one slips through. So it knows
+      // from the start, and a journey that loses an answer only says which.
+      await context.route(/^never:/, () => {});
       context.on("weberror", (event) => errors.push(String(event.error().stack ?? event.error())));
       await context.clock.install({ time: platform.clinic.now() });
       return openIn(context, address);

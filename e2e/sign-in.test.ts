@@ -18,6 +18,7 @@ async function signInAs(page: Page, who: string, password = demoPassword): Promi
 
 /** As the clipboard gives it after the code was marked a little too widely. */
 async function paste(page: Page, text: string): Promise<void> {
+  await page.locator("input:focus").waitFor();
   await page.evaluate((copied) => {
     const clipboardData = new DataTransfer();
     clipboardData.setData("text", copied);
@@ -254,8 +255,14 @@ test.each(sizes)("on %s a forgotten password is replaced, whatever goes wrong on
   await field.fill("weak");
   await app.pass(1);
   await page.locator("li", { hasText: "a capital letter" }).getByText("still missing").waitFor();
+  let look = () => {};
+  const looked = new Promise<void>((resolve) => {
+    look = resolve;
+  });
+  await page.route("**/_validatestrength*", (route) => looked.then(() => route.continue()));
   await field.fill("Stronger-2026");
   expect(await save.getAttribute("aria-disabled")).toBe("true");
+  look();
   await app.pass(1);
   await expect.poll(() => save.getAttribute("aria-disabled")).toBeNull();
   await save.click();
