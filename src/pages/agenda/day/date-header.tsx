@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { addDays, removeDays } from "../../../core/formats/calendar-days.ts";
 import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import {
@@ -7,21 +7,26 @@ import {
   getWeekDaysAbbreviatedArray,
 } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
-import { UiIcon, UiSettingsDropdown, UiToggle, useKiv } from "../../../kit/index.ts";
+import {
+  type ClickOutsideProps,
+  UiIcon,
+  UiSettingsDropdown,
+  UiToggle,
+  useKiv,
+  withClickOutside,
+} from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { toggleMyAppointments, updateQueryStringWithParam } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
-/** The day on show, and the way to others. */
-export function AgendaDateHeader() {
+function DateHeader({ open = false, onClick: toggle = () => {}, hocRef }: ClickOutsideProps) {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
   const { start_date } = useAgenda((state) => state.reservations.querystring);
-  const [isOpen, setOpen] = useState(false);
   const shown = start_date || formatTodayInstanceDate(KIV);
   const date = parseInstanceDate(KIV, shown);
   const show = (day: Date) => {
-    setOpen(false);
+    if (open) toggle();
     dispatch(updateQueryStringWithParam(KIV, { start_date: formatInstanceDate(KIV, day) }));
   };
   return (
@@ -36,18 +41,21 @@ export function AgendaDateHeader() {
           <UiIcon name="ChevronLeftSolid" size="medium" />
         </button>
       )}
-      <button
-        type="button"
-        className="qv-agenda__calendar-button"
-        disabled={!start_date}
-        aria-expanded={isOpen}
-        aria-label={`${formatAppointmentTime(KIV, shown)}. ${t("Kiv Agenda Other Day")}`}
-        onClick={() => setOpen(!isOpen)}
-      >
-        <UiIcon name="CalendarDaysLight" size="medium" />
-        <span>{formatAppointmentTime(KIV, shown)}</span>
-        <UiIcon name="CaretDownSolid" size="small" />
-      </button>
+      <div ref={hocRef} className="qv-agenda__day-choice">
+        <button
+          type="button"
+          className="qv-agenda__calendar-button"
+          disabled={!start_date}
+          aria-expanded={open}
+          aria-label={`${formatAppointmentTime(KIV, shown)}. ${t("Kiv Agenda Other Day")}`}
+          onClick={toggle}
+        >
+          <UiIcon name="CalendarDaysLight" size="medium" />
+          <span>{formatAppointmentTime(KIV, shown)}</span>
+          <UiIcon name="CaretDownSolid" size="small" />
+        </button>
+        {open && <MonthCalendar date={date} onChoose={show} />}
+      </div>
       {start_date && (
         <button
           type="button"
@@ -59,18 +67,19 @@ export function AgendaDateHeader() {
         </button>
       )}
       <OwnOnlySwitch />
-      {isOpen && <MonthCalendar date={date} onChoose={show} onClose={() => setOpen(false)} />}
     </div>
   );
 }
 
+/** The day on show, and the way to others. */
+export const AgendaDateHeader = withClickOutside(DateHeader);
+
 interface MonthCalendarProps {
   date: Date;
   onChoose: (day: Date) => void;
-  onClose: () => void;
 }
 
-function MonthCalendar({ date, onChoose, onClose }: MonthCalendarProps) {
+function MonthCalendar({ date, onChoose }: MonthCalendarProps) {
   const KIV = useKiv();
   // biome-ignore lint/correctness/useExhaustiveDependencies: drawn once, when it opens
   useEffect(() => {
@@ -88,10 +97,7 @@ function MonthCalendar({ date, onChoose, onClose }: MonthCalendarProps) {
       onDaySelect: onChoose,
     });
   }, []);
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: Escape closes what the button has opened
-    <div className="qv-agenda__calendar" data-qv-calendar onKeyDown={(event) => event.key === "Escape" && onClose()} />
-  );
+  return <div className="qv-agenda__calendar" data-qv-calendar />;
 }
 
 /** For doctors who also see their colleagues' appointments. */
