@@ -134,6 +134,19 @@ test("at a kiosk nobody asks for what somebody else has left", async () => {
   await expect.poll(() => requests().length).toBe(1);
 });
 
+test("a request that has waited for the sign-in is told of, also when the page is loaded anew meanwhile", async () => {
+  const page = await run.open("#search");
+  await choose(page, questions.pays, "Previdenza Nord");
+  await choose(page, questions.service, "General medicine", "Follow-up visit");
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.route(/_apprequest/, () => {});
+  const isSent = page.waitForRequest(/_apprequest/);
+  await run.signIn(page);
+  await isSent;
+  await page.reload();
+  await page.getByText(/^Follow-up visit: .*we do not know whether your request has reached the clinic/).waitFor();
+});
+
 test("an insurance that takes requests only gets one, also when the first attempt fails", async () => {
   const page = await run.open("#search");
   await choose(page, questions.pays, "Previdenza Nord");

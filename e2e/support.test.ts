@@ -34,3 +34,17 @@ test.each(sizes)(
     expect(app.platform.log().filter(({ call }) => call.includes("send_support_mail"))).toHaveLength(1);
   },
 );
+
+test("whoever loads the page anew while a message is on its way reads that it may have arrived", async () => {
+  const page = await app.open("#contactus");
+  await page.getByLabel("Your message").fill("I cannot find my bill.");
+  await page.getByRole("button", { name: /^Reason/ }).click();
+  await page.getByText("A bill", { exact: true }).click();
+  await page.getByLabel("Name").fill("Rosa Marin");
+  await page.route(/send_support_mail/, () => {});
+  const isSent = page.waitForRequest(/send_support_mail/);
+  await page.getByRole("button", { name: "Send", exact: true }).click();
+  await isSent;
+  await page.reload();
+  await page.getByText("We cannot tell whether your message has been sent").waitFor();
+});

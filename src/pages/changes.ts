@@ -79,6 +79,10 @@ export const kinds: KindTable = {
   ),
   ...from(() => import("./find_doctor/doctor/favourite-change.ts"), ["favourite"]),
   request: async () => (await import("../records/visit-changes.ts")).clinicRequest,
+  supportMessage: async () => {
+    const [code] = await Promise.all([import("./contactus/changes.ts"), loadPagePhrases("contactus")]);
+    return code.supportMessage;
+  },
   payment: async () => {
     const [code] = await Promise.all([import("./payment/changes.ts"), loadPagePhrases("payment")]);
     return code.sentPayment;

@@ -181,14 +181,17 @@ function nextOccasion(KIV: Kiv, wait: number): Promise<boolean> {
   });
 }
 
-/** What a look has told, if it could. What nobody will ever be able to tell is said once. */
+/**
+ * What a look has told, if it could. What nobody will ever be able to tell is said once. A page that is being loaded anew
+ * loses its requests a moment before, and this word with them: then it is said again.
+ */
 function conclude<Data extends object, Found>(
   change: Change<Data, Found>,
   found: Look<Found> | undefined,
 ): Result<Found> {
   if (found?.isMade !== undefined) return note(change, found.isMade ? "found" : "missing", found);
   const result = note(change, "silence", { now: found?.now });
-  if (found) forgetChange(change.KIV, change.entry.matter);
+  if (found) void lateRequestsArrive().then(() => isLatest(change) && forgetChange(change.KIV, change.entry.matter));
   return result;
 }
 

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { awaitOutcome } from "../../core/page/outcome.ts";
+import { makeChange } from "../../core/page/ledger.ts";
 import { t } from "../../phrases/translator.ts";
-import { postMail } from "../../shell/form-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { supportMessage } from "./changes.ts";
 import type { ContactActionType, ContactStore, FieldKey } from "./store.ts";
 
 const errorActions: Record<FieldKey, ContactActionType> = {
@@ -36,7 +36,6 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
 
   KIV.execute("KIV:clearAlert");
   dispatch({ type: "SET_SEND_BUTTON_LOADER", value: true });
-  const outcome = awaitOutcome(KIV, { about: t("Send Comments") });
   const message = {
     name: fields.name.value,
     email: fields.email.value,
@@ -46,16 +45,21 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
     additionalInfo1: fields.selectAdditionalInfo.value,
     ...placeOf(KIV),
   };
-  const answer = await postMail(KIV, "send_support_mail", message, outcome);
-  dispatch({ type: "SET_SEND_BUTTON_LOADER", value: false });
-  dispatch({ type: "SET_SHOW_THUMS_UP", value: answer?.result === "OK" });
-  if (!answer) return;
-  if (answer.result === "OK") {
+  const { state } = await makeChange(KIV, supportMessage, {
+    matter: "support",
+    about: t("Send Comments"),
+    data: {},
+    send: (outcome) =>
+      KIV.ajaxRest({
+        fetch_fn: "send_support_mail",
+        ajax: { options: { method: "POST" }, data: message },
+        preventThrowException: true,
+        handlesNoAnswer: true,
+        outcome,
+      }),
     // The page itself says so, also to whoever has come back to it. Nothing else in the app does.
-    if (KIV.getCurrentPage() === "contactus") return;
-    outcome.tell({ type: "success", msg: t("Contact Us Success Message"), ignoreTimeout: true });
-    return;
-  }
-  const isMailDown = answer.exception === "VELQUIN_SENDING_MESSAGE_ERROR";
-  outcome.tell({ type: "danger", msg: isMailDown ? t("Kiv Support Request Error") : answer.msg });
+    takeOver: (result) => result.state === "made" && KIV.getCurrentPage() === "contactus",
+  });
+  dispatch({ type: "SET_SEND_BUTTON_LOADER", value: false });
+  dispatch({ type: "SET_SHOW_THUMS_UP", value: state === "made" });
 }

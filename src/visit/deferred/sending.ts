@@ -1,7 +1,7 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
-import { makeChange } from "../../core/page/ledger.ts";
+import { forgetChange, makeChange } from "../../core/page/ledger.ts";
 import type { Outcome as Finder } from "../../core/page/outcome.ts";
 import { explainException, HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
@@ -86,6 +86,12 @@ function resultAlert(outcome: Outcome): AlertOptions | undefined {
   }
 }
 
+const requestMatter = (request: DeferredObject): string => `request:${titlesOf(request)}`;
+
+/** To whoever comes back to a request of which nobody knows whether it has arrived. */
+export const tellUnanswered = (KIV: Kiv, request: DeferredObject): void =>
+  void KIV.execute("KIV:alert", { ...requestTexts.unknown(), matter: requestMatter(request) });
+
 export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
   const alert = alertOf(outcome);
   if (!alert) return;
@@ -156,9 +162,9 @@ export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: 
   // Asked for at once: the connection may be gone afterwards.
   const patient = patientOfStaff(KIV, filledIn?.requestedFor ?? visitedPerson(KIV));
   const about = titlesOf(request);
-  let outcome: Outcome = { kind: "told" };
+  let outcome = { kind: "told" } as Outcome;
   await makeChange(KIV, clinicRequest, {
-    matter: `request:${about}`,
+    matter: requestMatter(request),
     about,
     data: {},
     async send(sender) {
@@ -168,6 +174,8 @@ export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: 
     // The pages have more to say of it.
     takeOver: () => true,
   });
+  // Its form stays and says so, also after a reload.
+  if (filledIn && outcome.kind === "unanswered") forgetChange(KIV, requestMatter(request));
   return { ...outcome, patient: await patient };
 }
 

@@ -5,7 +5,7 @@ import { kitView } from "../../../kit/kit-view.tsx";
 import { fullName } from "../../../records/user-fields.ts";
 import { findAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { visitedPerson } from "../../../visit/deferred/person.ts";
-import { tellOutcome } from "../../../visit/deferred/sending.ts";
+import { tellUnanswered } from "../../../visit/deferred/sending.ts";
 import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { getPatientRecord } from "../requests.ts";
@@ -43,5 +43,5 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
   const store = createDeferredPageStore(KIV, request, userid ?? kept?.requestedFor ?? visitedPerson(KIV), people);
   if (kept?.isUnanswered) store.dispatch(setUnanswered());
   KIV.mainRegion.show(kitView(KIV, <DeferredRequestPage />, store));
-  if (kept?.isUnanswered) tellOutcome(KIV, { kind: "unanswered" });
+  if (kept?.isUnanswered) tellUnanswered(KIV, request);
 }

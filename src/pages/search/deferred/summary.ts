@@ -18,6 +18,7 @@ import {
   sendRequest,
   submitDeferredRequest,
   tellOutcome,
+  tellUnanswered,
   titlesOf,
   untilSent,
 } from "../../../visit/deferred/sending.ts";
@@ -167,5 +168,5 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     keep(view.answers());
     KIV.navigate(route, { replace: true, trigger: false });
   }
-  if (isUnanswered) tellOutcome(KIV, { kind: "unanswered" });
+  if (isUnanswered) tellUnanswered(KIV, request);
 }
