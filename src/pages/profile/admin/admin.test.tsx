@@ -33,12 +33,13 @@ const matches = [
   { id: "8", description: "Bruno", parent: true },
 ];
 
-it("offers only possible parents for a relative, the first of them chosen", () => {
+it("names who is there already, and offers only possible parents for a relative, the first of them chosen", () => {
   const onProceed = vi.fn();
   render(
     <DuplicatesDialog matches={matches} actions={["ignore", "relative"]} onClose={vi.fn()} onProceed={onProceed} />,
   );
   expect(screen.queryByRole("radio")).toBeNull();
+  expect(screen.getAllByRole("listitem").map((item) => item.textContent)).toEqual(["Anna", "Bruno"]);
   fireEvent.change(screen.getByRole("combobox"), { target: { value: "relative" } });
   expect(screen.getAllByRole("radio")).toHaveLength(1);
   fireEvent.click(screen.getByRole("button", { name: "Proceed" }));

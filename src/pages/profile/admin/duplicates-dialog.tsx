@@ -52,6 +52,15 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
           ))}
         </select>
       </div>
+      {/* Whoever saves all the same has to know who is there already. */}
+      {action === "ignore" && (
+        <ul className="qv-patient-match">
+          {matches.map(({ id, description }) => (
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: formatting only
+            <li key={id} dangerouslySetInnerHTML={{ __html: description }} />
+          ))}
+        </ul>
+      )}
       {listed.length > 0 && (
         <fieldset className="qv-patient-match">
           <legend className="qv-visually-hidden">{labels[action]()}</legend>
