@@ -45,6 +45,7 @@ test("the way back leads to the patient who was chosen last, also past addresses
   expect(standing(search("7"), choose("8"), choose("7"), search("8"))).toBe("7");
   expect(standing(search("7"), choose(null), search("7"))).toBeUndefined();
   expect(standing(search("7"), choose("8"), search("9"))).toBe("9");
+  expect(standing(search("7"), choose(null), search("9"), search("7"))).toBe("9");
 });
 
 test("questions do not disturb each other", () => {

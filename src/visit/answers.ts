@@ -83,9 +83,11 @@ function answered(before: Answer | undefined, names: readonly Criterion[], event
   if (event.type === "fillIn") return { fields, isFilledIn: true, own: ownOf(before) };
   if (event.type === "follow" && before && identity(before.fields) === identity(fields)) return before;
   const answer: Answer = { fields, isFilledIn: false, own: fields };
-  return event.type === "give" && event.question === "patient"
-    ? { ...answer, inPlaceOf: replaced(before, fields) }
-    : answer;
+  if (event.type === "give")
+    return event.question === "patient" ? { ...answer, inPlaceOf: replaced(before, fields) } : answer;
+  // Whoever was registered for this visit comes by the address, and is still in place of the patients before.
+  const inPlaceOf = before?.inPlaceOf?.filter((id) => id !== String(fields.userid));
+  return inPlaceOf ? { ...answer, inPlaceOf } : answer;
 }
 
 const servicesOf = (fields: VisitFields): string => identity(given(fields, ["activityid", "all_activityids"]));
