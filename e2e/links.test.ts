@@ -84,16 +84,26 @@ test("whoever has just signed on is signed in, also where somebody else still wa
   expect(new URL(page.url()).hash).toBe("#profile/edit");
 });
 
-test("whoever comes by a link stays, and the other window of the person before says so", async () => {
-  const sessionid = await sessionOfPatient();
+test.each([
+  [
+    "a link",
+    async () => `/kiv/index.php?oauthSession=${await sessionOfPatient()}#profile/edit`,
+    "Anna Rinaldi",
+    "What do you need?",
+  ],
+  // Who has to confirm a contact first is led on before anybody can read a thing.
+  ["an invitation", () => "/demo/invitation", "Rita C.", "Confirm your contact details"],
+])("whoever comes by %s stays, and the other window of the person before says so", async (_, link, name, next) => {
   const before = await app.open("#login");
   await app.signIn(before, "petra.lenz");
   await before.waitForURL(({ hash }) => !hash.startsWith("#login"));
-  const page = await app.openBeside(before, `?oauthSession=${sessionid}#profile/edit`);
-  await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
+  const page = await before.context().newPage();
+  await page.goto(`${app.platform.url}${await link()}`);
+  await page.getByRole("main").getByText(name).waitFor();
+  await before.getByText(next).waitFor();
   await before.getByText("Somebody else has signed in").waitFor();
   await page.reload();
-  await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
+  await page.getByRole("main").getByText(name).waitFor();
 });
 
 test("as long as nobody knows who has signed on, nobody's data are shown", async () => {

@@ -101,7 +101,8 @@ function pageOpener(KIV: Kiv) {
     KIV.isPageOpening = true;
     KIV.openedPage = { page, route };
     const news = KIV.localStorage.get("alert");
-    KIV.execute("KIV:clearAlert");
+    // On a page that only leads on nobody has read it.
+    if (!isPassedBy) KIV.execute("KIV:clearAlert");
     showStoredAlert(KIV);
     KIV.TM.unblockLoading();
     KIV.TM.blockLoading({}, true);
