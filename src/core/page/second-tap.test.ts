@@ -25,12 +25,12 @@ test("a tap that was on its way when the page moved up meets nothing else", () =
   let top = 80;
   page.getBoundingClientRect = () => new DOMRect(0, top, 300, 500);
   shieldFromMove(() => {});
-  expect(document.body.childElementCount).toBe(1);
+  expect(page.style.pointerEvents).toBe("");
   shieldFromMove(() => {
     top = 0;
   });
-  expect(document.body.childElementCount).toBe(2);
+  expect(page.style.pointerEvents).toBe("none");
   vi.advanceTimersByTime(600);
-  expect(document.body.childElementCount).toBe(1);
+  expect(page.style.pointerEvents).toBe("");
   vi.useRealTimers();
 });

@@ -13,10 +13,8 @@ window.addEventListener(
   { capture: true, passive: true },
 );
 
-type Place = Record<"left" | "top" | "width" | "height", number>;
-
 /** Where a second tap would come down. */
-export function secondTapPlace(): Place | undefined {
+export function secondTapPlace(): Record<"left" | "top" | "width" | "height", number> | undefined {
   return lastTap && { left: lastTap.x - REACH, top: lastTap.y - REACH, width: 2 * REACH, height: 2 * REACH };
 }
 
@@ -36,7 +34,8 @@ export function afterSecondTap(run: () => void): () => void {
 }
 
 /** Whoever taps twice to open a dialog or a page means neither to close it nor to press what has come up under the finger. */
-export function shieldFromSecondTap(opened: HTMLElement, place: Place | undefined = secondTapPlace()): void {
+export function shieldFromSecondTap(opened: HTMLElement): void {
+  const place = secondTapPlace();
   if (!place) return;
   const shield = document.createElement("div");
   const box = Object.entries(place).map(([side, pixels]) => `${side}: ${pixels}px`);
@@ -46,11 +45,13 @@ export function shieldFromSecondTap(opened: HTMLElement, place: Place | undefine
   afterSecondTap(() => shield.remove());
 }
 
-/** When the page moves up by itself, a tap that was already on its way would meet something else. */
+/** When the page moves up by itself, a tap that was already on its way would meet something else. Swiping goes on. */
 export function shieldFromMove(run: () => void): void {
-  const top = () => document.getElementById("main-region")?.getBoundingClientRect().top;
+  const page = document.getElementById("main-region");
+  const top = () => page?.getBoundingClientRect().top;
   const before = top();
   run();
-  if (top() === before) return;
-  shieldFromSecondTap(document.body, { left: 0, top: 0, width: window.innerWidth, height: window.innerHeight });
+  if (!page || top() === before) return;
+  page.style.pointerEvents = "none";
+  afterSecondTap(() => page.style.removeProperty("pointer-events"));
 }
