@@ -141,7 +141,7 @@ class MainRegion extends Region {
   }
 
   protected override onShow({ standsFor }: View): void {
-    if (!standsFor) shieldFromSecondTap(this.el);
+    if (!standsFor) shieldFromSecondTap(this.el, true);
   }
 
   private releaseOther(): void {

@@ -13,9 +13,24 @@ window.addEventListener(
   { capture: true, passive: true },
 );
 
-/** Where a second tap would come down. */
-export function secondTapPlace(): Record<"left" | "top" | "width" | "height", number> | undefined {
-  return lastTap && { left: lastTap.x - REACH, top: lastTap.y - REACH, width: 2 * REACH, height: 2 * REACH };
+type Place = Record<"left" | "top" | "width" | "height", number>;
+
+/** Where a second tap would come down, as far as the window reaches. */
+export function secondTapPlace(): Place | undefined {
+  if (!lastTap) return undefined;
+  const [left, top] = [Math.max(0, lastTap.x - REACH), Math.max(0, lastTap.y - REACH)];
+  const width = Math.min(lastTap.x + REACH, window.innerWidth) - left;
+  return { left, top, width, height: Math.min(lastTap.y + REACH, window.innerHeight) - top };
+}
+
+/** Puts a shield to its place in the window, from wherever its own position is counted. */
+export function putAt({ left, top }: Place, shield: HTMLElement | null): void {
+  if (!shield) return;
+  shield.style.left = `${left}px`;
+  shield.style.top = `${top}px`;
+  const seen = shield.getBoundingClientRect();
+  shield.style.left = `${2 * left - seen.left}px`;
+  shield.style.top = `${2 * top - seen.top}px`;
 }
 
 /**
@@ -34,14 +49,18 @@ export function afterSecondTap(run: () => void): () => void {
 }
 
 /** Whoever taps twice to open a dialog or a page means neither to close it nor to press what has come up under the finger. */
-export function shieldFromSecondTap(opened: HTMLElement): void {
+export function shieldFromSecondTap(opened: HTMLElement, isPage = false): void {
   const place = secondTapPlace();
   if (!place) return;
   const shield = document.createElement("div");
   const box = Object.entries(place).map(([side, pixels]) => `${side}: ${pixels}px`);
+  // Part of a page, so that it can be swiped there. A dialog is shielded beside itself, too.
+  const position = isPage ? "absolute" : "fixed";
   // A browser marks a word on a double click, which next to an empty place is the whole page.
-  shield.style.cssText = `position: fixed; z-index: 1000; user-select: none; -webkit-user-select: none; ${box.join("; ")}`;
+  const looks = "z-index: 1000; user-select: none; -webkit-user-select: none";
+  shield.style.cssText = `position: ${position}; ${looks}; ${box.join("; ")}`;
   opened.append(shield);
+  if (isPage) putAt(place, shield);
   afterSecondTap(() => shield.remove());
 }
 

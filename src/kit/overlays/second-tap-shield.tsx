@@ -1,17 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { afterSecondTap, secondTapPlace } from "../../core/page/second-tap.ts";
-
-type Place = NonNullable<ReturnType<typeof secondTapPlace>>;
-
-/** A dialog that is moved by a transform counts its positions from its own corner. */
-function putAt({ left, top }: Place, shield: HTMLElement | null): void {
-  if (!shield) return;
-  shield.style.left = `${left}px`;
-  shield.style.top = `${top}px`;
-  const seen = shield.getBoundingClientRect();
-  shield.style.left = `${2 * left - seen.left}px`;
-  shield.style.top = `${2 * top - seen.top}px`;
-}
+import { afterSecondTap, putAt, secondTapPlace } from "../../core/page/second-tap.ts";
 
 /**
  * Whoever taps twice to open a dialog means neither to close it nor to press what has come up under the finger.
