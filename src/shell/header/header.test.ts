@@ -330,11 +330,11 @@ test("a desktop shows the address's notice as plain text, and its menus work by 
   expect(find("[data-e2eid=language-menu]")?.getAttribute("aria-expanded")).toBe("true");
 
   find("[data-e2eid=language-menu-it]")?.click();
-  expect(KIV.changePage).toHaveBeenCalledWith("search", "search", { language: "it" });
+  expect(KIV.changePage).toHaveBeenCalledWith("search", "search", { language: "it", replace: true });
   // The address may name the next page already, which still loads.
   Object.assign(KIV, { isPageOpening: true, openedPage: { page: "profile", route: "profile/details" } });
   find("[data-e2eid=language-menu-it]")?.click();
-  expect(KIV.changePage).toHaveBeenLastCalledWith("profile", "profile/details", { language: "it" });
+  expect(KIV.changePage).toHaveBeenLastCalledWith("profile", "profile/details", { language: "it", replace: true });
 });
 
 test("the certified reviews appear where the clinic shows them", async () => {

@@ -5,8 +5,8 @@ import { askedPlace } from "../../core/navigation/page-route.ts";
 export const offeredLanguages = (KIV: Kiv, languages: Record<string, string> = KIV.config.get("langs") ?? {}) =>
   Object.entries(languages).map(([code, label]) => ({ code, label, current: code === KIV.config.get("lang") }));
 
-/** Opens the same page in the other language, for which the app starts anew. */
+/** Opens the same page in the other language, for which the app starts anew. The way back leads to the page before it. */
 export function switchLanguage(KIV: Kiv, code: string): void {
   const { page, route } = askedPlace(KIV);
-  KIV.changePage(page, route, { language: code });
+  KIV.changePage(page, route, { language: code, replace: true });
 }
