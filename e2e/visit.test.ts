@@ -127,7 +127,7 @@ test("staff ask the clinic in the patient's name", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");
   await goTo(page, `${listOf(REMOVAL)}%26userid%3D1001`);
-  await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
+  await page.getByRole("button", { name: "Ask the clinic to contact the patient" }).click();
   await page.getByText("Anna Rinaldi").first().waitFor();
   const over = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" };
   app.platform.control({ fail: [{ match: "_apprequest", answer: over }] });
