@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { history } from "../../screen/index.ts";
 import { slotKiv } from "../../visit/testing.ts";
+import { noteAnswer } from "../../visit/visit.ts";
 
 const showSlotList = vi.hoisted(() => vi.fn());
 vi.mock("./list/controller.tsx", () => ({ showSlotList }));
@@ -48,6 +49,16 @@ it("reads lists and signs out of the route, and carries the forced part to the n
   expect(history.fragment()).toMatch(/^availabilities\/query\/activityid.*7\/forceQuery\/tags/);
   KIV.trigger("availabilities:multiple:show", "activityid=8");
   expect(history.fragment()).not.toContain("forceQuery");
+});
+
+it("an address from before the patient was chosen is brought up to date, for a reload and for whoever reads it", () => {
+  const { KIV, go } = started({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
+  go("availabilities/query/activityid%3D7%26userid%3D5");
+  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
+  go("availabilities/query/activityid%3D7");
+  go("availabilities/query/activityid%3D7%26userid%3D5");
+  expect(shown()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
+  expect(decodeURIComponent(history.fragment() ?? "")).toBe("availabilities/query/activityid=7&userid=6");
 });
 
 it("carries no forced part of an earlier list to another one's next search", () => {
