@@ -97,7 +97,8 @@ export function isPrivacyOutdated(KIV: Kiv): boolean {
     : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
   if (!deadline || !isOn(deadline.enabled)) return false;
   const accepted = KIV.getPrivacyHistoryPrivacyModified();
-  return empty(accepted) || wholeNumber(accepted) < (wholeNumber(deadline.minDate) || 0);
+  // What cannot be read as a moment is no acceptance.
+  return empty(accepted) || !(wholeNumber(accepted) >= (wholeNumber(deadline.minDate) || 0));
 }
 
 function profileMembers(KIV: Kiv) {
