@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { windowStore } from "../testing.ts";
 import { passOn } from "./window-store.ts";
 
 const visit = { anchorPage: "availabilities", anchorPageRoute: "summary/9" };
@@ -38,6 +39,22 @@ test.each<Case>([
 ])("%s", (_, before, next, isAwaited, here, awaited) => {
   const { awaited: waiting, ...after } = passOn(before as never, next, isAwaited);
   expect([after, waiting]).toEqual([{ here }, awaited]);
+});
+
+test("files and other things in memory have the same owner, and are written to no store", () => {
+  sessionStorage.clear();
+  const store = windowStore({}, "7");
+  const recordBehindCode = { userid: "7", route: "letter" };
+  store.memory.set({ recordBehindCode });
+  const found = () => store.memory.get("recordBehindCode");
+  store.passOn("", true);
+  expect(found()).toBeUndefined();
+  expect(store.of("7")?.memory.get("recordBehindCode")).toBe(recordBehindCode);
+  store.passOn("7");
+  expect(found()).toBe(recordBehindCode);
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain("letter");
+  store.passOn("8");
+  expect(found()).toBeUndefined();
 });
 
 const answer = (own: object) => ({ service: { fields: own, isFilledIn: false, own } });

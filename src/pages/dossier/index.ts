@@ -50,11 +50,6 @@ export function register(KIV: Kiv): void {
     app.state.record = undefined;
     app.showAgain?.();
   });
-  // Nobody who comes to this device next sees what stood on the page.
-  KIV.vent.on("session:reset", () => {
-    drop();
-    if (KIV.currentApp === app) KIV.mainRegion.reset();
-  });
 
   type Param = string | null;
   const run = (action: () => unknown) => KIV.executeAction(app.name, action, [], () => guard(KIV));

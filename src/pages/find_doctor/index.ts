@@ -55,8 +55,6 @@ export function register(KIV: Kiv): void {
     },
   };
   KIV.registerSubApp(app);
-  // Favourites and past appointments are those of one person.
-  KIV.vent.on("session:reset", forget);
 
   const mayEnter = menuGuard(KIV, PAGE, "findDoctor");
   const action =

@@ -62,11 +62,6 @@ export function register(KIV: Kiv): void {
   KIV.on("data:changed", (data) => {
     if (data === "documents" && app.store?.getState().episodes.data) void app.store.dispatch(fetchEpisodes(KIV));
   });
-  // Nothing of a record outlives the session, also where the page stays open for a moment.
-  KIV.vent.on("session:reset", () => {
-    if (app.store) KIV.mainRegion.reset();
-    dropStore();
-  });
 
   const run = (show: () => void, door: Door, userid?: IdParam) =>
     KIV.executeAction(app.name, show, [], () => dossierGuard(KIV, door, userid));
