@@ -97,6 +97,7 @@ test.each(sizes)("on %s an operator chooses the patient first, and looks near th
   const page = await open(size, settings, "#login");
   await page.context().addInitScript(maps);
   await run.signIn(page, "operator");
+  // While the page before still notes itself in the browser's history, `goto` takes that for the end of its own way.
   await page.getByText("Register a new patient").first().waitFor();
   await page.goto(page.url().replace(/#.*/, "#search"));
   await page.reload();
