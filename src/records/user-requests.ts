@@ -1,4 +1,4 @@
-import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
+import type { Flag, Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
@@ -12,7 +12,7 @@ import { asStored, type UserFields, withClinicsBirthday } from "./user-fields.ts
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** Operators look for patients in the clinic's own system. */
-    forceKivPatientSearchOnLegacy: import("../core/envelope.ts").Flag;
+    forceKivPatientSearchOnLegacy: Flag;
   }
 }
 

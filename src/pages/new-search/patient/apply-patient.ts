@@ -1,3 +1,4 @@
+import type { Flag } from "../../../core/envelope.ts";
 import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isLocation } from "../criteria/keys.ts";
@@ -9,7 +10,7 @@ import { type ClinicPatient, type PatientSettings, patientAddress, patientSearch
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    kivPrefilterFavoriteLocation: import("../../../core/envelope.ts").Flag;
+    kivPrefilterFavoriteLocation: Flag;
   }
 }
 

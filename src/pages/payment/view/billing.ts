@@ -1,4 +1,5 @@
 import { loadGooglePlacesAPI } from "../../../core/config/maps-script.ts";
+import type { Flag } from "../../../core/envelope.ts";
 import { countryName } from "../../../core/formats/countries.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
@@ -10,9 +11,9 @@ import { empty } from "../../../utilities/emptiness.ts";
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** The payer's address is asked for. */
-    kivShowAddressFieldsInPaymentSummary: import("../../../core/envelope.ts").Flag;
-    kivValidateZipCode: import("../../../core/envelope.ts").Flag;
-    enablePayByLink: import("../../../core/envelope.ts").Flag;
+    kivShowAddressFieldsInPaymentSummary: Flag;
+    kivValidateZipCode: Flag;
+    enablePayByLink: Flag;
   }
 }
 

@@ -1,10 +1,9 @@
+import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserData } from "../../../records/user.ts";
 import { ownData } from "../changes.ts";
-
-type Flag = import("../../../core/envelope.ts").Flag;
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {

@@ -1,13 +1,11 @@
 import { constants } from "../../../core/constants.ts";
-import { isOn } from "../../../core/envelope.ts";
+import { type Flag, isOn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { FormField, FormSettings } from "../form/index.tsx";
-
-type Flag = import("../../../core/envelope.ts").Flag;
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {

@@ -1,5 +1,5 @@
 import { constants } from "../../../core/constants.ts";
-import { isOn } from "../../../core/envelope.ts";
+import { type Flag, isOn } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { fieldPolicy } from "../../../core/navigation/profile-check.ts";
 import { mustAnswer } from "../../../core/session/staff-rights.ts";
@@ -10,7 +10,7 @@ import type { FormSettings, FormVariant } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    kivRelativeFollowsParentIdnumberCompulsoriness: import("../../../core/envelope.ts").Flag;
+    kivRelativeFollowsParentIdnumberCompulsoriness: Flag;
   }
 }
 

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { Refusal, reasonOf } from "../../../core/requests/refusal.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
@@ -9,7 +10,7 @@ import type { FieldErrors, FormValues } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    enableAutomaticCFCalc: import("../../../core/envelope.ts").Flag;
+    enableAutomaticCFCalc: Flag;
   }
 }
 

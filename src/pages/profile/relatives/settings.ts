@@ -1,11 +1,10 @@
+import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { contactsOf } from "../../../records/holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { FormSettings } from "../form/index.tsx";
-
-type Flag = import("../../../core/envelope.ts").Flag;
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {

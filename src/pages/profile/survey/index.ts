@@ -1,9 +1,8 @@
+import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { FormField, FormValues } from "../form/types.ts";
-
-type Flag = import("../../../core/envelope.ts").Flag;
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {

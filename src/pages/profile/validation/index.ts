@@ -1,3 +1,4 @@
+import type { Flag } from "../../../core/envelope.ts";
 import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
@@ -11,7 +12,7 @@ export { isEmailAddress } from "./email.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    kivValidateZipCode: import("../../../core/envelope.ts").Flag;
+    kivValidateZipCode: Flag;
   }
 }
 
