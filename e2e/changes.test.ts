@@ -92,25 +92,34 @@ test("a question to a doctor is asked once, and known to be there, though the pl
   expect(app.platform.log().filter(({ call }) => call.startsWith("POST talkToDoctor"))).toHaveLength(1);
 });
 
-test("what became of a new address is told after the next sign-in, where the session ended before anybody knew", async () => {
-  const page = await app.open("#profile/details", phone);
-  await app.signIn(page);
-  await page.getByLabel("Street").fill("Via Cappello");
-  const comesBack = await goesAwayAfter(page, "PUT", /users/);
-  await page.getByRole("button", { name: "Save", exact: true }).click();
-  await page.getByText("we keep looking, and tell you here").waitFor();
-  const over = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Over" };
-  app.platform.control({ fail: [{ match: "GET reservations", answer: over }] });
-  // Nobody hears of the address as long as its record is out of reach.
-  await page.route(/users\/1001/, (route) => route.abort());
-  await comesBack();
-  await page.evaluate(() => window.location.assign("#reservations"));
-  await page.locator("#inputUserPassword").waitFor();
-  await page.unroute(/users\/1001/);
-  await app.signIn(page);
-  await page.getByText(/: The changes have been saved\.$/).waitFor();
-  expect(app.platform.log().filter(({ call }) => call === "PUT users/1001")).toHaveLength(1);
-});
+test.each([
+  ["", false],
+  [" and the page was loaded anew", true],
+])(
+  "what became of a new address is told after the next sign-in, where the session ended before anybody knew%s",
+  async (_, reloads) => {
+    const page = await app.open("#profile/details", phone);
+    await app.signIn(page);
+    await page.getByLabel("Street").fill("Via Cappello");
+    const comesBack = await goesAwayAfter(page, "PUT", /users/);
+    await page.getByRole("button", { name: "Save", exact: true }).click();
+    await page.getByText("we keep looking, and tell you here").waitFor();
+    const over = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Over" };
+    app.platform.control({ fail: [{ match: "GET reservations", answer: over }] });
+    // Nobody hears of the address as long as its record is out of reach.
+    await page.route(/users\/1001/, (route) => route.abort());
+    await comesBack();
+    await page.evaluate(() => window.location.assign("#reservations"));
+    await page.locator("#inputUserPassword").waitFor();
+    // The session is over for the platform, too.
+    await page.context().clearCookies();
+    if (reloads) await page.reload();
+    await page.unroute(/users\/1001/);
+    await app.signIn(page);
+    await page.getByText(/: The changes have been saved\.$/).waitFor();
+    expect(app.platform.log().filter(({ call }) => call === "PUT users/1001")).toHaveLength(1);
+  },
+);
 
 test("the front desk registers a new patient once, though the platform went away while she was saved", async () => {
   const page = await app.open("#login");

@@ -61,6 +61,9 @@ test("somebody whose profile lacks a document gives it and comes to where the wa
   await proceed.click();
   await page.getByText("document number", { exact: false }).last().waitFor();
   await page.getByLabel(/^Document number/).fill("FBBDGI66L30G224X");
+  run.platform.control({ fail: [{ match: "PUT users", answer: { result: "ERROR", msg: "Not now" } }] });
+  await proceed.click();
+  await alert(page, /Not now/);
   await proceed.click();
   await alert(page, /your details are complete/);
   await expect.poll(() => page.url()).toMatch(/#reservations/);

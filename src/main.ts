@@ -25,9 +25,13 @@ const KIV = assembleKiv({
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
     startFrame(KIV);
     for (const alert of KIV.localStorage.get("unread") ?? []) KIV.execute("KIV:alert", alert);
-    // The page was loaded anew while the outcome of a change was open.
-    if (!KIV.localStorage.get("changes")) return;
-    import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
+    // The page was loaded anew while the outcome of a change was open, perhaps after its person's session had ended.
+    const goOn = () => {
+      if (!KIV.localStorage.get("changes")?.length) return;
+      import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
+    };
+    KIV.vent.on("session:set", goOn);
+    goOn();
   },
 });
 

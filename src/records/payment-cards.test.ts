@@ -48,3 +48,12 @@ it("a second card is sent though the first, whose answer was lost, has arrived l
   expect(await settled(storeCard(KIV, {}, { about: "Card" }))).toMatchObject({ state: "notMade" });
   expect(platform.sent).toBe(2);
 });
+
+it("whoever signs in while a card is being stored does not get it", async () => {
+  const { KIV, platform } = clinic({ result: "OK", return: { user_paymentid: 4 } }, null);
+  const storing = storeCard(KIV, {}, { about: "Card" });
+  KIV.resetSession();
+  KIV.setSession("s2", { userid: 8, user_payment: null });
+  expect(await storing).toMatchObject({ state: "made" });
+  expect([platform.sent, KIV.getLoggedUserData()?.user_payment]).toEqual([1, null]);
+});

@@ -60,7 +60,8 @@ export function storeCard(KIV: Kiv, card: RequestData, page: Page): Promise<Resu
       if (before) change.data.id = idOf(before);
       const ajax = { options: { method: "POST" as const }, data: card };
       const answer = await KIV.ajaxRest<StoredPayment>({ searchPath: "user_payments", ajax, ...certain, outcome });
-      if (answer.result === "OK" && KIV.isLoggedIn()) KIV.updateLoggedUserData({ user_payment: answer.return });
+      if (answer.result === "OK" && KIV.isLoggedIn() && outcome.isOurs())
+        KIV.updateLoggedUserData({ user_payment: answer.return });
       return answer;
     },
   });
@@ -74,7 +75,8 @@ export function removeCard(KIV: Kiv, page: Page): Promise<Result<StoredPayment>>
     ...change,
     async send(outcome) {
       const answer = await KIV.ajaxRest({ searchPath, ajax: { options: { method: "DELETE" } }, ...certain, outcome });
-      if (answer.result === "OK" && KIV.isLoggedIn()) KIV.updateLoggedUserData({ user_payment: null });
+      if (answer.result === "OK" && KIV.isLoggedIn() && outcome.isOurs())
+        KIV.updateLoggedUserData({ user_payment: null });
       return answer;
     },
   });

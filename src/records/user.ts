@@ -215,9 +215,11 @@ export class User extends HealthRecordUser {
   }
 
   private async changeFavorites(request: RequestOptions): Promise<ResponseEnvelope> {
-    const searchPath = `users/${pathSegment(this.app.getLoggedUserId())}/_favorite_resource`;
+    const userid = this.app.getLoggedUserId();
+    const searchPath = `users/${pathSegment(userid)}/_favorite_resource`;
     const answer = await this.app.ajaxRest<UserFields>({ ...FROM_A_FORM, ...request, searchPath });
-    if (answer.result === "OK") this.app.getLoggedUser().set(answer.return ?? {});
+    const isOwn = this.app.getLoggedUserId() === userid;
+    if (answer.result === "OK" && isOwn) this.app.getLoggedUser().set(answer.return ?? {});
     return answer;
   }
 

@@ -102,6 +102,20 @@ describe("the ledger", () => {
     expect(session).toEqual({ changes: [] });
   });
 
+  it.each([
+    ["whoever has made it, also signed out", "", 1],
+    ["nobody who has signed in since", "2", 0],
+  ])("gives what follows from a change to %s", async (_, reader, times) => {
+    const [onMade, onKnown] = [vi.fn(), vi.fn()];
+    send.mockImplementationOnce(async () => {
+      userid = reader;
+      return { result: "OK" };
+    });
+    const data = { text: "A" };
+    await makeChange(KIV, { ...kind, onMade }, { matter: "note:1", about: "Note A", data, send, onKnown });
+    expect([onMade.mock.calls.length, onKnown.mock.calls.length]).toEqual([times, times]);
+  });
+
   it("tells a person who has gone on by its name, and nobody else", async () => {
     await afterSilence();
     noteLeftPage();

@@ -133,8 +133,10 @@ function note<Data extends object, Found>(
   // Something new may arrive later still, or stand behind an error: it must not be made twice.
   if (isLatest(change)) keepEntry(KIV, entry, state !== "made" && kind.isNew);
   const result: Result<Found> = { state, answer, now };
-  if (state === "made") kind.onMade?.(KIV, entry.data);
-  if (state !== "unknown") onKnown?.(result);
+  // Whoever has signed in since must not get what belongs to the person before.
+  const isKnown = state !== "unknown" && outcome.isOurs();
+  if (isKnown && state === "made") kind.onMade?.(KIV, entry.data);
+  if (isKnown) onKnown?.(result);
   if (change.takeOver?.(result)) return result;
   // What is unknown may yet arrive.
   if (state !== "refused" && kind.touches) announceChange(KIV, kind.touches);

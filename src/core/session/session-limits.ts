@@ -37,7 +37,7 @@ function keptHandler(KIV: Kiv, name: "handleIdleExpiration" | "handleAbsoluteExp
 function clockAhead(end: number, duration: number): number {
   const now = Math.floor(getTimestamp());
   const begin = end - duration;
-  return duration && (end <= now || begin > now + MINUTE) ? now - begin : 0;
+  return end && duration && (end <= now || begin > now + MINUTE) ? now - begin : 0;
 }
 
 export function sessionLimits(KIV: Kiv) {

@@ -104,6 +104,15 @@ test.each([
   expect(absolute.mock.lastCall?.[0]).toBe(now + wrongBy + 7200);
 });
 
+test("a session without an idle limit ends when the platform says, whatever duration stands beside it", () => {
+  const { KIV, signIn } = sessionKiv();
+  const absolute = vi.fn();
+  KIV.handleAbsoluteExpiration = absolute;
+  const end = Math.floor(Date.now() / 1000) + 3600;
+  signIn({ session: { idle_expiration: "", idle_duration: 600, absolute_expiration: end } });
+  expect(absolute.mock.lastCall?.[0]).toBe(end);
+});
+
 test.each([
   ["a patient, by 0", { validation_required: 0 }, { is_admin: 0 }, true],
   ["no patient without the setting", {}, { is_admin: 0 }, false],

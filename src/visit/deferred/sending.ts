@@ -86,11 +86,13 @@ function resultAlert(outcome: Outcome): AlertOptions | undefined {
   }
 }
 
-const requestMatter = (request: DeferredObject): string => `request:${titlesOf(request)}`;
+/** The same can be asked for one person after the other. */
+const requestMatter = (KIV: Kiv, request: DeferredObject, requestedFor: Id | undefined): string =>
+  `request:${requestedFor ?? KIV.getLoggedUserId()}:${titlesOf(request)}`;
 
 /** To whoever comes back to a request of which nobody knows whether it has arrived. */
-export const tellUnanswered = (KIV: Kiv, request: DeferredObject): void =>
-  void KIV.execute("KIV:alert", { ...requestTexts.unknown(), matter: requestMatter(request) });
+export const tellUnanswered = (KIV: Kiv, request: DeferredObject, requestedFor: Id | undefined): void =>
+  void KIV.execute("KIV:alert", { ...requestTexts.unknown(), matter: requestMatter(KIV, request, requestedFor) });
 
 export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
   const alert = alertOf(outcome);
@@ -160,11 +162,13 @@ const envelopes: Record<Result["kind"], ResponseEnvelope | undefined> = {
  */
 export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
   // Asked for at once: the connection may be gone afterwards.
-  const patient = patientOfStaff(KIV, filledIn?.requestedFor ?? visitedPerson(KIV));
+  const requestedFor = filledIn?.requestedFor ?? visitedPerson(KIV);
+  const patient = patientOfStaff(KIV, requestedFor);
   const about = titlesOf(request);
+  const matter = requestMatter(KIV, request, requestedFor);
   let outcome = { kind: "told" } as Outcome;
   await makeChange(KIV, clinicRequest, {
-    matter: requestMatter(request),
+    matter,
     about,
     data: {},
     async send(sender) {
@@ -175,7 +179,7 @@ export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: 
     takeOver: () => true,
   });
   // Its form stays and says so, also after a reload.
-  if (filledIn && outcome.kind === "unanswered") forgetChange(KIV, requestMatter(request));
+  if (filledIn && outcome.kind === "unanswered") forgetChange(KIV, matter);
   return { ...outcome, patient: await patient };
 }
 

@@ -147,3 +147,11 @@ test.each([
 ])("a search at %s and the place of its request", (_, areaid, expected) => {
   expect(buildFallbackDeferredObject({ querystring: { activityid: "303", areaid } }).areaid).toBe(expected);
 });
+
+test("the same request for another person leaves what was said of the first", async () => {
+  const { KIV } = open({ ajaxRest: async () => ({ result: "ERROR", exception: "NO_ANSWER" }) });
+  const begun: string[] = [];
+  KIV.on("change:begins", (matter) => void begun.push(matter));
+  for (const requestedFor of ["5", "8", "5"]) await sendRequest(KIV, request, { requestedFor });
+  expect(new Set(begun).size).toBe(2);
+});

@@ -40,8 +40,9 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
     return;
   }
   const kept = findAnswers(KIV, request);
-  const store = createDeferredPageStore(KIV, request, userid ?? kept?.requestedFor ?? visitedPerson(KIV), people);
+  const requestedFor = userid ?? kept?.requestedFor ?? visitedPerson(KIV);
+  const store = createDeferredPageStore(KIV, request, requestedFor, people);
   if (kept?.isUnanswered) store.dispatch(setUnanswered());
   KIV.mainRegion.show(kitView(KIV, <DeferredRequestPage />, store));
-  if (kept?.isUnanswered) tellUnanswered(KIV, request);
+  if (kept?.isUnanswered) tellUnanswered(KIV, request, requestedFor);
 }

@@ -151,6 +151,16 @@ it("adds a card of the right length only, with its date as the platform reads it
   expect(state()).toMatchObject({ error: { text: "KIV Duplicated User Policy" }, innerLoader: false });
   expect(fields().number.value).toBe("12345678");
 
+  // The card that was in its way is no earlier try of this one.
+  replies["GET users_policy_subscriptions"] = list([card("1")]);
+  await store.dispatch(addPolicy(KIV));
+  expect(state()).toMatchObject({
+    error: { text: "KIV Duplicated User Policy" },
+    userPolicies: [{ number: "12345678" }],
+  });
+
+  replies["GET users_policy_subscriptions"] = list([]);
+  store.dispatch(setUserPolicies([]));
   replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
   await store.dispatch(addPolicy(KIV));
   expect(sent.at(-1)?.data).toMatchObject({ userid: "5", insuranceid: "50", expiration: "31/03/2030" });

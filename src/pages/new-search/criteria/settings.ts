@@ -1,4 +1,4 @@
-import type { Flag, Id } from "../../../core/envelope.ts";
+import type { Digits, Flag, Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
@@ -17,7 +17,7 @@ declare module "../../../core/config/instance-settings.ts" {
     /** A group with one entry is chosen by one click. */
     kivCriteriaAutoSelectOnlyChild: Flag;
     /** 1: services in one grouped list. */
-    kivServicesGroupingType: Flag;
+    kivServicesGroupingType: Digits;
     kivShowGeolocationFirstForOperators: Flag;
     kivSelectPatientBeforeSearchCriteria: Flag;
   }
@@ -120,7 +120,7 @@ export function readSearchSettings(KIV: Kiv): SearchSettings {
     includesBundles: config.isSettingOn("includeBundles"),
     choosesWholeGroup: config.isSettingOn("kivHideLocationInSearchCriteriaIfGroupByProvinceOrRegionEnabled"),
     choosesOnlyChild: config.isSettingOn("kivCriteriaAutoSelectOnlyChild"),
-    groupsServices: config.isSettingOn("kivServicesGroupingType"),
+    groupsServices: wholeOrZero(config.getInstanceConfig("kivServicesGroupingType")) === 1,
     asksFirstDate: config.isSettingOn("enableDynamicStart_date"),
     isOperator,
     selectsPatientFirst: isOperator && config.isSettingOn("kivSelectPatientBeforeSearchCriteria"),

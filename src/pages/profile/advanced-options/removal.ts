@@ -26,8 +26,9 @@ export const removalRequest: ChangeKind<{ removal: Removal }> = {
   name: "removal",
   touches: "appointments",
   async look(KIV, { removal }) {
-    const now = await lookUpUser(KIV, KIV.getLoggedUserId() ?? "");
-    if (!now) return undefined;
+    const userid = KIV.getLoggedUserId();
+    const now = await lookUpUser(KIV, userid ?? "");
+    if (!now || KIV.getLoggedUserId() !== userid) return undefined;
     const { hide_history, results_privacy_denied } = now;
     const isMade = wholeNumber(hide_history) === requestCodes[removal];
     if (isMade) KIV.updateLoggedUserData({ hide_history, results_privacy_denied });

@@ -35,12 +35,13 @@ interface CompleteProps {
   missing: readonly string[];
 }
 
-async function save(KIV: Kiv, userid: Id, { values }: Submission, form: FormHandle): Promise<void> {
+async function save(KIV: Kiv, userid: Id, { values, changes }: Submission, form: FormHandle): Promise<void> {
   KIV.TM.blockLoading();
   await saveChanges(KIV, isOwnId(KIV, userid) ? ownData : relativeData, {
     userid,
     about: t("Fields To Update"),
-    data: values,
+    // What stood in the record before says nothing of this save.
+    data: changes,
     form,
     send: (outcome) => KIV.getLoggedUser().completeProfile(values, userid, outcome),
     goOn(alert) {

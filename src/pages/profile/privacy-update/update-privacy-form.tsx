@@ -33,7 +33,7 @@ async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
       });
       // Without the moment the guard would lead back here.
       if (!answer.return) return { ...answer, result: "ERROR" };
-      if (KIV.isLoggedIn()) KIV.setPrivacyHistoryPrivacyModified(answer.return);
+      if (KIV.isLoggedIn() && outcome.isOurs()) KIV.setPrivacyHistoryPrivacyModified(answer.return);
       return answer;
     },
     show({ state }, alert, outcome) {

@@ -53,7 +53,7 @@ async function changeRelative(KIV: Kiv, relative: UserFields, data: FormValues, 
     form,
     async send(outcome) {
       const answer = asAccepted(await sendRelative(KIV, relative, data, form, outcome));
-      if (answer?.result === "OK") KIV.updateLoggedUserDataParents(userid, now);
+      if (answer?.result === "OK" && outcome.isOurs()) KIV.updateLoggedUserDataParents(userid, now);
       return answer;
     },
     goOn: (alert, outcome) => leaveForm(KIV, userid, alert, outcome),

@@ -168,5 +168,5 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     keep(view.answers());
     KIV.navigate(route, { replace: true, trigger: false });
   }
-  if (isUnanswered) tellUnanswered(KIV, request);
+  if (isUnanswered) tellUnanswered(KIV, request, requestedFor);
 }
