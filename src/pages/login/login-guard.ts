@@ -8,6 +8,17 @@ const CODE_ROUTES = ["login/vcode", "login/otp"];
 /** From an e-mail to a person who may well be signed in on that phone: the address wants confirming all the same. */
 const CONTACT_LINK = "login/email-validation-code/";
 
+/**
+ * Leads past a sign-in page in the history. Whoever has gone back over it comes to it again from the other side, and
+ * wants to go forward.
+ */
+function passSignIn({ history } = window): void {
+  const { isAhead } = history.state;
+  history.replaceState({ ...history.state, isAhead: !isAhead }, "");
+  if (isAhead) history.forward();
+  else history.back();
+}
+
 /** Keeps people who are signed in off the sign-in pages, and visitors where the clinic has a sign-in of its own. */
 export function loginGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
@@ -17,7 +28,7 @@ export function loginGuard(KIV: Kiv): boolean {
     // Another window has signed them in, while a chosen time waits behind this one's sign-in.
     else if (wayBack(KIV).page && !KIV.isUserHeld()) KIV.goToAnchorPage();
     // Whoever has registered from here goes back to where they were before, not to another page.
-    else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") window.history.back();
+    else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") passSignIn();
     else KIV.changePage("profile");
     return false;
   }
@@ -28,7 +39,7 @@ export function loginGuard(KIV: Kiv): boolean {
   }
   const landingPage = KIV.config.getInstanceConfig("kivLoginLandingPage");
   if (!landingPage || empty(landingPage)) {
-    window.history.replaceState({ ...window.history.state, isSignIn: true }, "");
+    window.history.replaceState({ ...window.history.state, isSignIn: true, isAhead: false }, "");
     return true;
   }
   window.location.assign(landingPage);

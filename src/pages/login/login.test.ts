@@ -52,6 +52,21 @@ test.each([
   expect(changePage.mock.calls).toEqual([target]);
 });
 
+test("back and forward lead whoever has signed in past the sign-in page", () => {
+  const ways: string[] = [];
+  vi.spyOn(window.history, "back").mockImplementation(() => void ways.push("back"));
+  vi.spyOn(window.history, "forward").mockImplementation(() => void ways.push("forward"));
+  let isLoggedIn = false;
+  const { KIV } = shellKiv({
+    members: { isLoggedIn: () => isLoggedIn, getCurrentRoute: () => "login", currentApp: { page: "search" } },
+  });
+  loginGuard(KIV);
+  isLoggedIn = true;
+  for (const _ of "123") expect(loginGuard(KIV)).toBe(false);
+  expect(ways).toEqual(["back", "forward", "back"]);
+  window.history.replaceState(null, "");
+});
+
 interface GuardCase {
   route: string;
   isLoggedIn?: boolean;
