@@ -39,6 +39,21 @@ test("the front desk prints an appointment that its address names, and comes bac
   await page.getByText("Appointment for").waitFor({ state: "detached" });
 });
 
+test("whoever goes back from a link to a patient's appointment is where the link was followed", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  const follow = (link: string) =>
+    page.evaluate((hash) => {
+      location.hash = hash;
+    }, link);
+  await follow("#agenda");
+  await page.getByRole("heading", { name: "Appointments" }).waitFor();
+  await follow(`#patients/user/1001/print/${soon}`);
+  await page.getByRole("button", { name: "Print for the patient" }).waitFor();
+  await page.goBack();
+  await page.getByRole("heading", { name: "Appointments" }).waitFor();
+});
+
 test("staff who stand at the clinic with the patient check the patient in", async () => {
   app.platform.control({ settings: { checkinCodeType: 0 } });
   const page = await app.open("#login", phone);

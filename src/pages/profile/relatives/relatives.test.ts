@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { openChanges } from "../../../core/page/open-changes.ts";
 import { sessionKiv } from "../../../core/session/session-testing.ts";
 import { fakeKiv } from "../../../core/testing.ts";
-import { awaitedReturn, leaveRelatives } from "./return.ts";
+import { awaitedReturn, hasWayOut, leaveRelatives } from "./return.ts";
 import { saveRelative } from "./save.ts";
 import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
 
@@ -92,6 +92,9 @@ it.each([
   const { KIV, calls } = visit(stored as Record<string, string>, { route, relatives });
   leaveRelatives(KIV);
   expect(calls).toEqual([[target]]);
+  // Where the clinic hides the profile, nothing leads there.
+  const hasProfile = (canNavigateToPage: () => boolean) => hasWayOut(Object.assign(KIV, { canNavigateToPage }));
+  expect([hasProfile(() => true), hasProfile(() => false)]).toEqual([true, target !== "edit"]);
 });
 
 /**
