@@ -67,6 +67,8 @@ test.each([
 ])("whoever comes to a kiosk after somebody who %s reads the kiosk's own language", async (_, leave, told) => {
   const page = await run.open("?kiosk=7#login");
   await run.signIn(page);
+  await page.getByText("Doctors", { exact: true }).first().click();
+  await page.waitForURL(/#find_doctor/);
   await hook(page, "language-menu").click();
   await hook(page, "language-menu-it").click();
   await page.locator("html[lang=it]").waitFor();
