@@ -231,6 +231,20 @@ test("whoever has to sign in again finds the form as it was", async () => {
   expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
 });
 
+test("whose session has ended when the booking arrives reads after the sign-in that nothing was booked", async () => {
+  const page = await chooseTime(FOLLOW_UP);
+  await app.signIn(page);
+  const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer }] });
+  await bookButton(page).click();
+  await app.signIn(page);
+  await page.getByText("Nothing has been booked").waitFor();
+  expect(await page.getByText("The connection was lost").count()).toBe(0);
+  await bookButton(page).click();
+  await page.waitForURL(/print\/\d+/);
+  expect(await page.getByText("Nothing has been booked").count()).toBe(0);
+});
+
 test("going back from the summary leads to the free times, and forward to the form as it was", async () => {
   const page = await chooseTime(FOLLOW_UP);
   await app.signIn(page);

@@ -31,9 +31,9 @@ import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { findSlots } from "./find-slots.ts";
 import { findOut, hasArrivedSince, insertReservation, untilSettled } from "./insert.ts";
-import { findBooked, findSent, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import { findBooked, findSent, forgetSent, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
 import { bookedBeforeAlert } from "./next-page.ts";
-import { awaitEarlierBooking } from "./outcome.ts";
+import { awaitEarlierBooking, bookingMatter } from "./outcome.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
 import {
   isForOtherCaller,
@@ -88,7 +88,13 @@ function leaveToEarlierCaller(KIV: Kiv, id: Id, patient: Id | null): void {
  */
 async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, patient: Id | null): Promise<void> {
   const sent = findSent(KIV);
-  if (isForOtherCaller(KIV, Object.values(sent?.requests ?? {})[0]?.userid, patient)) return;
+  const userid = Object.values(sent?.requests ?? {})[0]?.userid;
+  if (isForOtherCaller(KIV, userid, patient)) return;
+  if (sent?.isRefused) {
+    forgetSent(KIV, sent);
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Not Made"), matter: bookingMatter(userid) });
+    return;
+  }
   if (!sent || (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests)))) return;
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));

@@ -81,6 +81,7 @@ const sendAndGoOn =
     // What is being booked, and for whom, whatever the patient does in the meantime.
     const booking = getState();
     const outcome = bookingOutcome(KIV, booking);
+    const ownerid = KIV.getLoggedUserId();
     dispatch(setLoader(true));
     rememberSent(KIV, booking);
     const received = await send(KIV, booking, outcome);
@@ -101,7 +102,8 @@ const sendAndGoOn =
       forgetSent(KIV, booking);
       dispatch(advance("refused"));
       if (!received) outcome.tell(isUnknown());
-      else if (hasSignedOut) outcome.tell({ type: "danger", msg: answer?.msg ?? t("Kiv Booking Signed Out") });
+      else if (!hasSignedOut) rememberSent(KIV, booking, { isRefused: true, ownerid });
+      else outcome.tell({ type: "danger", msg: answer?.msg ?? t("Kiv Booking Signed Out") });
     } else if (!answer || SLOT_IS_GONE.includes(answer.exception)) {
       // Taken, perhaps, by this very patient: by a request that went unanswered before, or in another window.
       dispatch(advance("silence"));

@@ -23,6 +23,8 @@ export interface SentBooking {
   id: Id | null;
   /** Whether the list of appointments has been looked at without finding it. */
   isMissing?: boolean;
+  /** The session had ended before it arrived: who signs in again has to hear that nothing was booked. */
+  isRefused?: boolean;
   /** Whether there are files that follow as soon as there is an appointment. */
   hasFiles?: boolean;
   requests: Record<string, ReservationRequest>;
@@ -164,15 +166,15 @@ export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, Reservation
 export function rememberSent(
   KIV: Kiv,
   booking: AvailabilitiesState,
-  { isMissing = false, ownerid }: { isMissing?: boolean; ownerid?: Id | undefined } = {},
+  { isMissing = false, isRefused, ownerid }: Pick<SentBooking, "isMissing" | "isRefused"> & { ownerid?: Id } = {},
 ): void {
   const { id, requests, uploadDocument } = booking;
   const store = KIV.localStorage.of(ownerid);
   const latest = store?.get(SENT);
   // Staff may have sent the next caller's since.
-  if (isMissing && latest && String(latest.id) !== String(id)) return;
+  if ((isMissing || isRefused) && latest && String(latest.id) !== String(id)) return;
   const hasFiles = uploadDocument.documents.data.length > 0;
-  store?.set(SENT, { id, requests: requests ?? {}, isMissing, hasFiles });
+  store?.set(SENT, { id, requests: requests ?? {}, isMissing, isRefused, hasFiles });
   store?.memory.set("sentBooking", booking);
 }
 

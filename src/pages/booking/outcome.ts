@@ -26,8 +26,10 @@ function aboutBooking(KIV: Kiv, booking: Booking): string {
 }
 
 /** Another try may be at another time. */
+export const bookingMatter = (userid: unknown): string => `booking:${userid}`;
+
 export const bookingInLedger = (KIV: Kiv, booking: Booking) => ({
-  matter: `booking:${booking.bookingData.userid}`,
+  matter: bookingMatter(booking.bookingData.userid),
   about: aboutBooking(KIV, booking),
 });
 
