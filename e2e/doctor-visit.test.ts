@@ -30,14 +30,21 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   await page.getByRole("button", { name: "Close" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
 
-  await page.route(/observations/, (route) => (route.request().method() === "POST" ? route.abort() : route.fallback()));
+  let isAway = false;
+  await page.route(/observations/, (route) =>
+    isAway || route.request().method() === "POST" ? route.abort() : route.fallback(),
+  );
   await page.getByRole("button", { name: "Add note" }).click();
   await page.getByRole("textbox", { name: "Your note" }).fill("Contact eczema.\nCream twice a day.");
   // The page looks at the waiting room every half minute.
   const refreshed = page.waitForResponse(/observations/);
   await app.pass(31);
   await refreshed;
+  isAway = true;
   await page.getByRole("button", { name: "Save", exact: true }).click();
+  // Nobody is told that a note is not saved as long as it may be.
+  await page.getByRole("dialog").getByText("We cannot tell yet whether the clinic has this change").waitFor();
+  isAway = false;
   await page.getByText("This note is not saved yet").waitFor();
   await expectNoBarriers(page);
 

@@ -12,6 +12,9 @@ interface Notes {
   memberid: Id | null;
 }
 
+/** One of them, or the new one. */
+export const noteMatter = (resid: Id, id: Id = "new"): string => `note:${resid}:${id}`;
+
 interface Note extends Notes {
   id: Id;
   text: string;

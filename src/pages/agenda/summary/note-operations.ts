@@ -6,7 +6,7 @@ import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { bookingNote, noteText, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
-import { changedNote, newNote, removedNote } from "./note-changes.ts";
+import { changedNote, newNote, noteMatter, removedNote } from "./note-changes.ts";
 import { noteDrafts } from "./notes/drafts.ts";
 import type { SummaryContext } from "./operations.ts";
 import { changeNote, createNote, fetchNotes, removeNote } from "./requests.ts";
@@ -58,21 +58,21 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
   /** Answers whether the clinic has the change, and the note as it is there. */
   const change = async <Data extends object>(
     kind: ChangeKind<Data, Observation>,
-    name: Id,
+    id: Id | undefined,
     data: Data,
     send: (outcome: Outcome, before?: Observation) => Promise<ResponseEnvelope>,
   ): Promise<{ isMade: boolean; note?: Observation }> => {
     let isAwaited = true;
     set("NOTES_LOADER", true);
     const { state, answer, now } = await makeChange(KIV, kind, {
-      matter: `note:${resid}:${name}`,
+      matter: noteMatter(resid, id),
       about: about(),
       data,
       send,
       isShown: () => !isLeft(),
       isSeen: true,
-      // Found out about later, it takes the place of what stands in the editor.
-      onKnown: (result) => void (!isAwaited && result.state === "made" && getResourceNotes(true)),
+      // Found out about later, it takes the place of what stands in the editor, or of what is said there.
+      onKnown: () => void (!isAwaited && getResourceNotes(true)),
     });
     isAwaited = false;
     latest++;
@@ -97,12 +97,17 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
 
     async addResourceNote(text) {
       const known = getState().resourceNotes.data.map(({ id }) => String(id));
-      const { isMade, note } = await change(newNote, "new", { ...notesOf(), text, known }, async (outcome, before) => {
-        if (before && sameText(before.body, text)) return { result: "OK", return: before };
-        return before
-          ? changeNote(KIV, before.observationid, text, outcome)
-          : createNote(KIV, resid, getState().memberid, text, outcome);
-      });
+      const { isMade, note } = await change(
+        newNote,
+        undefined,
+        { ...notesOf(), text, known },
+        async (outcome, before) => {
+          if (before && sameText(before.body, text)) return { result: "OK", return: before };
+          return before
+            ? changeNote(KIV, before.observationid, text, outcome)
+            : createNote(KIV, resid, getState().memberid, text, outcome);
+        },
+      );
       if (isMade && note) dispatch({ type: "ADD_NOTE", state: resourceNote(KIV, note) });
       return isMade;
     },

@@ -1,9 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { openChanges } from "../../../../core/page/open-changes.ts";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { useOperations } from "../context.ts";
 import { noteText, type ResourceNote, sameText } from "../note.ts";
+import { noteMatter } from "../note-changes.ts";
 import { isOwnNote } from "../note-operations.ts";
 import { useSummary } from "../store.ts";
 import { ResourceNoteDialog } from "./dialog.tsx";
@@ -61,6 +63,7 @@ export function ResourceNotesSection() {
   };
 
   const failureText = () => {
+    if (openChanges.get(noteMatter(resid, selected?.id))?.state === "unknown") return t("KIV Note Unknown");
     const now = data.find(({ id }) => id === selected?.id);
     if (!now || sameText(now.body, drafts.before(selected))) return t("KIV Note Kept");
     return t("KIV Note Changed Meanwhile", [noteText(now.body)]);
