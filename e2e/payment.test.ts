@@ -160,6 +160,13 @@ test("a payment request shows how it stands, also after a reload", async () => {
   await expectNoBarriers(page);
 });
 
+test.each(["document/8201", "request/8101", "pay/7206"])("staff see whose payment %s is", async (record) => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page, "operator");
+  await page.evaluate((route) => window.location.assign(route), `#payment/${record}/userid/1017`);
+  await page.getByRole("main").getByText("Petra Lenz").waitFor();
+});
+
 test("a request that was not paid can be paid from the page of its success; one that is too late says so", async () => {
   const page = await openPayment("request/8101/userid/1017/success", phone);
   await page.getByRole("heading", { name: "This has not been paid yet" }).waitFor();

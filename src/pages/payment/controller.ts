@@ -122,7 +122,10 @@ function showProvider(
     type: kind,
   });
   const key = paymentKey(kind, id);
-  const about = kind === "reservation" ? aboutVisit(KIV, entity) : (payment_model.item_name ?? "");
+  const about = aboutVisit(
+    KIV,
+    kind === "reservation" ? entity : { ...entity, activityTitle: payment_model.item_name },
+  );
   const matter = paymentMatter(key);
   // This page asks the platform by itself.
   forgetChange(KIV, matter);

@@ -5,8 +5,10 @@ import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
 import { t } from "../../phrases/translator.ts";
+import { lookUpUser } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
 import { NOT_SENT } from "./contract.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
 
@@ -20,6 +22,15 @@ const resources = {
 /** The platform refused to show a record; its message says why. */
 export class RefusedEntity extends Error {}
 
+const nameFields = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
+
+/** Only appointments name their patient, and staff have to see whose document or request they pay. */
+async function patientOfRecord(KIV: Kiv, kind: PaymentKind, userid?: Id | null): Promise<Partial<PaymentEntity>> {
+  if (kind === "reservation" || empty(userid) || !KIV.isAdminLoggedIn()) return {};
+  const user = await lookUpUser(KIV, userid as Id).catch(() => undefined);
+  return pickKeys(user, nameFields);
+}
+
 /** The record as it stands now. Rejects with `RefusedEntity`, or with nothing when the patient has been told already. */
 export async function getPayable(
   KIV: Kiv,
@@ -28,6 +39,7 @@ export async function getPayable(
   userid?: Id | null,
   query: RequestData = {},
 ): Promise<PaymentEntity> {
+  const patient = patientOfRecord(KIV, kind, userid);
   const received = await answerOrNothing(KIV, {
     searchPath: `${resources[kind].collection}/${pathSegment(id)}`,
     querystring: { ...query, ...(!empty(userid) && { userid }) },
@@ -42,7 +54,7 @@ export async function getPayable(
     const hint = answer.result === "ERROR" && t("Kiv Payment Of Another Account");
     throw new RefusedEntity([answer.msg, hint].filter(Boolean).join(" "));
   }
-  return entity;
+  return { ...(await patient), ...entity };
 }
 
 /** The same for looking up behind the page: nothing when it cannot be told, and no word to the patient. */

@@ -5,6 +5,7 @@ import { formatFullDay } from "../../../core/formats/human-dates.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
+import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import {
   isPaymentKnown,
   isPaymentReturned,
@@ -30,6 +31,7 @@ interface KnownHere {
   pay: () => void;
   /** The patient has begun to pay in this browser. */
   isUnderWay?: boolean;
+  patient?: string;
   /** Why the request can no longer be paid. */
   refusal?: string;
 }
@@ -39,7 +41,7 @@ export function outcomeView(
   KIV: Kiv,
   request: PaymentEntity | undefined,
   response: RequestResponse,
-  { pay, isUnderWay = false, refusal }: KnownHere,
+  { pay, isUnderWay = false, patient = "", refusal }: KnownHere,
 ) {
   const verified = request !== undefined && isPaymentTaken(request);
   const hasFailed = response === "failed" || refusal !== undefined;
@@ -49,6 +51,7 @@ export function outcomeView(
   const { payment_reason: item, price, created, paymentid, payment_timestamp } = request;
   const details: PaidRequest = {
     item,
+    patient,
     price: showPrice(KIV, price),
     created: empty(created) ? "" : dateAndTime(KIV, Number(created)),
     paymentid,
@@ -66,11 +69,13 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   const key = paymentKey("request", id);
   takeProviderEnd(KIV, key);
   let refusal = finalRefusal(KIV, key);
+  let patient = "";
   const show = (request?: PaymentEntity) => {
     if (request && isPaymentKnown(request)) forgetUnderWay(KIV, key);
     const view = outcomeView(KIV, request, response, {
       pay: () => KIV.trigger("payment:payRequest", id, userid),
       isUnderWay: findUnderWay(KIV, key) !== undefined,
+      patient,
       refusal,
     });
     KIV.mainRegion.show(view);
@@ -79,7 +84,8 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   KIV.TM.blockLoading();
   let request: PaymentEntity | undefined;
   try {
-    request = await getPayable(KIV, "request", id);
+    request = await getPayable(KIV, "request", id, userid);
+    patient = patientInQuestion(KIV, request);
   } catch (failure) {
     if (isLeft() || !KIV.isLoggedIn()) return;
     // Without an answer nobody knows whether the payment has failed.

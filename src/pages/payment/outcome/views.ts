@@ -13,6 +13,7 @@ registerIcons({ "times-circle": faCircleXmark });
 
 export interface PaidRequest {
   item?: string;
+  patient: string;
   price?: Digits | null;
   created: string;
   paymentid?: Digits | null;

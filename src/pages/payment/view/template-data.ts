@@ -39,6 +39,8 @@ export interface PayData extends Partial<PaymentModel> {
   paymentMethodMandatoryFlow?: boolean;
   isCompletePayment?: boolean;
   canRedsysSavePayment?: boolean;
+  /** Named to whoever looks after more than one person. */
+  patient?: string;
   /** What the button does, with the amount. */
   payLabel?: string;
   /** The payment cannot be put off. */
@@ -100,7 +102,6 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     startTime,
     resid,
     visitTime: visitTime(KIV, entity),
-    patient: patientInQuestion(KIV, entity),
     doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
     activity_web_title: empty(entity.activity_web_title) ? entity.activityTitle : entity.activity_web_title,
     price: showPrice(KIV, amountOf(entity, "reservation")),
@@ -130,6 +131,7 @@ function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: Pa
     textPaymentTerm: safeMarkup(terms).__html,
     enablePaymentTerm: wholeOrZero(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),
+    patient: patientInQuestion(KIV, entity),
     ...(type && byKind[type](KIV, entity)),
   };
 }
