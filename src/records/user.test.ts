@@ -167,7 +167,8 @@ describe("the signed-in record", () => {
 
 it.each<[ResponseEnvelope, string | undefined]>([
   [{ result: "ERROR", exception: "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED" }, "5"],
-  [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, undefined],
+  [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "5"],
+  [{ result: "ERROR", exception: "VELQUIN_USER_DUPLICATE" }, undefined],
 ])("a phone change answered by %o leaves the number %s", async (given, phone) => {
   answer = given;
   expect(await KIV.state.loggedUser.updatePhone({ phone: "5" })).toBe(given);

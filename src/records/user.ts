@@ -154,7 +154,7 @@ export class User extends HealthRecordUser {
   async updatePhone(data: UserData, outcome?: Outcome): Promise<ResponseEnvelope> {
     const { id } = this;
     const answer = await this.app.ajaxRest(this.put("", data, { ...FROM_A_FORM, outcome }));
-    const isStored = answer.result === "OK" || answer.exception === "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
+    const isStored = answer.result === "OK" || isStoredButInvalidated(answer);
     if (isStored && this.id === id) this.set({ ...data, validated: "" });
     return answer;
   }
