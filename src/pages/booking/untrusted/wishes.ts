@@ -1,8 +1,10 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
+import { aboutVisit } from "../../../records/about-visit.ts";
 import { clinicRequest } from "../../../records/visit-changes.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
+import { visitedPerson } from "../../../visit/deferred/person.ts";
 import { goOnAfterRequest } from "../../../visit/deferred/sending.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { sendUntrustableMail } from "../requests.ts";
@@ -28,9 +30,9 @@ export function slotWish(slot: Availability, note = ""): Record<string, unknown>
 
 /** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
 export async function sendWishes(KIV: Kiv, wishes: readonly Record<string, unknown>[]): Promise<boolean> {
-  const about = wishes.map((wish) => wish.activity_web_title).join(", ");
+  const about = wishes.map((wish) => aboutVisit(KIV, wish)).join(", ");
   const { state } = await makeChange(KIV, clinicRequest, {
-    matter: `request:${about}`,
+    matter: `request:${visitedPerson(KIV) ?? KIV.getLoggedUserId()}:${about}`,
     about,
     data: {},
     send: (outcome) => sendUntrustableMail(KIV, wishes, outcome),

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import type { AlertOptions } from "../../../core/page/commands.ts";
+import { changeVisit } from "../../../visit/visit.ts";
+import { bookingKiv, settled, slot, withFakeTimers } from "../testing.ts";
+import { sendWishes, slotWish } from "./wishes.ts";
+
+withFakeTimers();
+
+test("what is said of a wish stays when the same service is asked for at another time or for another person", async () => {
+  const { KIV, alerts, replies } = bookingKiv();
+  replies["POST users/_untrustablemail"] = { result: "ERROR", msg: "No" };
+  const ask = async (fields = {}) => {
+    void sendWishes(KIV, [slotWish(slot({ activityTitle: "Visit", ...fields }))]);
+    await settled();
+    return (alerts.at(-1) as AlertOptions).matter;
+  };
+  const first = await ask();
+  expect(await ask()).toBe(first);
+  const later = await ask({ startTime: "10:00" });
+  changeVisit(KIV, { answers: { patient: { fields: { userid: "6" }, own: { userid: "6" } } } } as never);
+  expect(new Set([first, later, await ask()]).size).toBe(3);
+});
