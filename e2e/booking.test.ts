@@ -209,6 +209,11 @@ test.each(["a coupon", "a relative's profile", "the booking"])("an exception to 
   await page.getByRole("alert").waitFor();
   await page.getByText("I use a wheelchair").waitFor();
   await bookButton(page).waitFor();
+  if (what !== "a coupon") return;
+  // Another try that succeeds leaves nothing said of the first.
+  await hook(page, "coupon-redeem").click();
+  await hook(page, "coupon-remove-icon").waitFor();
+  await page.getByRole("alert").waitFor({ state: "detached" });
 });
 
 const writeNote = async (page: Page, text: string) => {

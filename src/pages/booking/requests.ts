@@ -134,8 +134,8 @@ export async function getLeadContact(KIV: Kiv, id: Id): Promise<LeadContact> {
 }
 
 /** Asks what a coupon makes of a slot. Nothing when the platform could not be asked. */
-export const checkCoupon = (KIV: Kiv, data: RequestData) =>
-  answerOrNothing(KIV, { searchPath: "coupons/_validate", ajax: sending("POST", data) }) as Promise<
+export const checkCoupon = (KIV: Kiv, data: RequestData, outcome: Outcome) =>
+  answerOrNothing(KIV, { searchPath: "coupons/_validate", ajax: sending("POST", data), outcome }) as Promise<
     ResponseEnvelope<Partial<Availability>> | undefined
   >;
 

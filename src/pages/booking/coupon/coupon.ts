@@ -30,7 +30,7 @@ export const validateCoupon =
     dispatch(setCouponCode(code));
     dispatch(setCouponLoading(true));
     const outcome = awaitOutcome(KIV, { about: code, matter: "coupon" });
-    const received = await checkCoupon(KIV, {
+    const question = {
       code,
       start_date: slot.start_date_timestamp,
       startTime: minutesOf(slot.startTime),
@@ -39,7 +39,8 @@ export const validateCoupon =
       activityid: slot.activityid,
       userid: bookingData.userid,
       activity_price: slot.activityPrice,
-    });
+    };
+    const received = await checkCoupon(KIV, question, outcome);
     dispatch(setCouponLoading(false));
     // It holds only for the slot and the person that it was asked for.
     const { selectedAvailabilities: now, bookingData: data } = getState();
