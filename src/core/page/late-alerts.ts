@@ -13,8 +13,8 @@ function endOfMessages(KIV: Kiv): number {
 
 /**
  * Shows messages about changes whose page was left. They lie over the page that stands by then, so that nothing moves
- * under the person's hands; the next page makes room for them. They stay until they are closed, and nobody else reads
- * them.
+ * under the person's hands; the next page makes room for them. Successes go by themselves as everywhere, the others stay
+ * until they are closed, and nobody else reads them.
  */
 export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertRegion[] } {
   const above = document.createElement("div");
