@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { awaitOutcome } from "../../core/page/outcome.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { kitView } from "../../kit/kit-view.tsx";
@@ -90,12 +91,14 @@ async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, patient:
   const sent = findSent(KIV);
   const userid = Object.values(sent?.requests ?? {})[0]?.userid;
   if (isForOtherCaller(KIV, userid, patient)) return;
-  if (sent?.isRefused) {
+  if (!sent) return;
+  const outcome = sent.isRefused && awaitOutcome(KIV, { about: "", matter: bookingMatter(userid) });
+  if (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests))) {
+    if (!outcome) return;
     forgetSent(KIV, sent);
-    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Not Made"), matter: bookingMatter(userid) });
+    outcome.tell({ type: "warning", msg: t("Kiv Booking Not Made") });
     return;
   }
-  if (!sent || (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests)))) return;
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));
   store.dispatch(setRequests(sent.requests));

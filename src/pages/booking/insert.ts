@@ -102,7 +102,7 @@ const sendAndGoOn =
       forgetSent(KIV, booking);
       dispatch(advance("refused"));
       if (!received) outcome.tell(isUnknown());
-      else if (!hasSignedOut) rememberSent(KIV, booking, { isRefused: true, ownerid });
+      else if (!hasSignedOut) rememberSent(KIV, booking, { isMissing: true, isRefused: true, ownerid });
       else outcome.tell({ type: "danger", msg: answer?.msg ?? t("Kiv Booking Signed Out") });
     } else if (!answer || SLOT_IS_GONE.includes(answer.exception)) {
       // Taken, perhaps, by this very patient: by a request that went unanswered before, or in another window.

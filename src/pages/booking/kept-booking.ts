@@ -23,7 +23,7 @@ export interface SentBooking {
   id: Id | null;
   /** Whether the list of appointments has been looked at without finding it. */
   isMissing?: boolean;
-  /** The session had ended before it arrived: who signs in again has to hear that nothing was booked. */
+  /** Also missing, since the session had ended before it arrived: who signs in again has to hear of it. */
   isRefused?: boolean;
   /** Whether there are files that follow as soon as there is an appointment. */
   hasFiles?: boolean;
@@ -172,7 +172,7 @@ export function rememberSent(
   const store = KIV.localStorage.of(ownerid);
   const latest = store?.get(SENT);
   // Staff may have sent the next caller's since.
-  if ((isMissing || isRefused) && latest && String(latest.id) !== String(id)) return;
+  if (isMissing && latest && String(latest.id) !== String(id)) return;
   const hasFiles = uploadDocument.documents.data.length > 0;
   store?.set(SENT, { id, requests: requests ?? {}, isMissing, isRefused, hasFiles });
   store?.memory.set("sentBooking", booking);
