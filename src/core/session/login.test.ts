@@ -148,12 +148,14 @@ describe("a refused sign-in", () => {
     expect(changePage).not.toHaveBeenCalled();
   });
 
-  test("is told by an alert on the sign-in page where there is no form", async () => {
-    const { KIV, changePage } = sessionKiv({ answers: refused });
+  const broken = { login: { result: "EXCEPTION" as const, exception: "PROVIDER_EXCEPTION", msg: "Timeout" } };
+  test.each([
+    ["Wrong password", refused],
+    ["Kiv not allowed", broken],
+  ])("is told by an alert on the sign-in page where there is no form: %s", async (msg, answers) => {
+    const { KIV, changePage } = sessionKiv({ answers });
     KIV.LM.doLogin(data, null, null, true);
-    await vi.waitFor(() =>
-      expect(changePage.mock.lastCall?.[2]).toEqual({ alert: { type: "danger", msg: "Wrong password" } }),
-    );
+    await vi.waitFor(() => expect(changePage.mock.lastCall?.[2]).toEqual({ alert: { type: "danger", msg } }));
   });
 
   test("answers false to the app's own attempt, also without an answer", async () => {

@@ -11,7 +11,7 @@ import { askedPlace } from "../navigation/page-route.ts";
 import { setWayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
-import { isSessionLost } from "../requests/answer-check.ts";
+import { explainException, isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
@@ -162,7 +162,8 @@ export function loginModule(KIV: Kiv): LoginModule {
 
   function reportRefusal(answer: LoginAnswer, formView?: View | null, showError?: boolean): void {
     KIV.TM.unblockLoading();
-    const alert: AlertOptions = { type: "danger", msg: answer.msg };
+    const msg = answer.result === "EXCEPTION" ? explainException(KIV, answer) : answer.msg;
+    const alert: AlertOptions = { type: "danger", msg };
     if (!showError) {
       // Nothing is known about name and password then, so the form has nothing to say about them.
       if (answer.exception === NO_ANSWER) KIV.execute("KIV:alert", alert);
