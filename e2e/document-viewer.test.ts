@@ -1,3 +1,5 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { journeys, phone } from "./journey.ts";
@@ -16,6 +18,31 @@ const scrollTo = (page: Page, part: number) =>
   }, part);
 const pageText = (page: Page, number: number) => page.getByRole("group", { name: `Page ${number}`, exact: true });
 
+/** A document that is fetched as a whole stops on its way; its parts can be had. Answers how to let the rest come. */
+async function stopsHalfway(page: Page): Promise<() => void> {
+  let letRestCome = () => {};
+  const isFree = new Promise<void>((resolve) => {
+    letRestCome = resolve;
+  });
+  const line = createServer(async ({ url = "", headers }, response) => {
+    const answer = await fetch(`${app.platform.url}${url}`, { headers: { cookie: headers.cookie ?? "" } });
+    const file = new Uint8Array(await answer.arrayBuffer());
+    response.writeHead(answer.status, Object.fromEntries(answer.headers));
+    response.write(file.subarray(0, file.length / 3));
+    await isFree;
+    response.end(file.subarray(file.length / 3));
+    line.close();
+  });
+  await new Promise<void>((resolve) => line.listen(0, "localhost", resolve));
+  const { port } = line.address() as AddressInfo;
+  await page.route(/readonly=1/, (route) => {
+    const { pathname, search } = new URL(route.request().url());
+    const isWhole = !route.request().headers().range;
+    return isWhole ? route.continue({ url: `http://localhost:${port}${pathname}${search}` }) : route.continue();
+  });
+  return letRestCome;
+}
+
 test("300 pages open before they have all come, and take no more memory than a few", async () => {
   app.platform.control({
     settings: { dossierOTPVerification: 0 },
@@ -25,19 +52,12 @@ test("300 pages open before they have all come, and take no more memory than a f
   await app.signIn(page);
   await page.locator(".document-viewer__paging").waitFor();
 
-  const line = await page.context().newCDPSession(page);
-  const speed = { offline: false, latency: 50, uploadThroughput: -1 };
-  await line.send("Network.emulateNetworkConditions", { ...speed, downloadThroughput: 250_000 });
-  let hasAllCome = false;
-  page.on("requestfinished", (request) => {
-    hasAllCome ||= request.url().includes("readonly=1") && !request.headers().range;
-  });
+  const letRestCome = await stopsHalfway(page);
   await page.evaluate(() => {
     location.hash = "dossier/user/1001/documents/9203/viewer";
   });
   await pageText(page, 1).locator("canvas").waitFor();
-  expect(hasAllCome).toBe(false);
-  await line.send("Network.emulateNetworkConditions", { ...speed, downloadThroughput: -1 });
+  letRestCome();
 
   const atFirst = await drawn(page);
   for (const part of [0.2, 0.4, 0.6, 0.8]) await scrollTo(page, part);
