@@ -5,7 +5,7 @@ import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import type { StoredPayment, UserFields } from "./user-fields.ts";
-import { lookUpUser } from "./user-requests.ts";
+import { lookUpOwner } from "./user-requests.ts";
 
 /** The card that the clinic keeps for a person's payments, for the ledger of changes. */
 
@@ -23,9 +23,8 @@ interface Change {
 const kindOf = (name: string, isMade: (now: string, before: string) => boolean): ChangeKind<Change, StoredPayment> => ({
   name,
   async look(KIV, { id }) {
-    const userid = KIV.getLoggedUserId();
-    const own = await lookUpUser(KIV, userid ?? "");
-    if (!own || KIV.getLoggedUserId() !== userid) return undefined;
+    const own = await lookUpOwner(KIV);
+    if (!own) return undefined;
     const now = storedCard(own);
     KIV.updateLoggedUserData({ user_payment: now ?? null });
     return { isMade: isMade(idOf(now), id), now };

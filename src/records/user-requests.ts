@@ -102,6 +102,13 @@ export async function lookUpUser(KIV: Kiv, userid: Id): Promise<UserFields | und
   return answer.result === "OK" && answer.return ? withClinicsBirthday(answer.return) : undefined;
 }
 
+/** The same of whoever is signed in; nothing when that is somebody else by the time of the answer. */
+export async function lookUpOwner(KIV: Kiv): Promise<UserFields | undefined> {
+  const userid = KIV.getLoggedUserId();
+  const own = await lookUpUser(KIV, userid ?? "");
+  return KIV.getLoggedUserId() === userid ? own : undefined;
+}
+
 /**
  * Whether the record holds the data, whose confirmation was lost; nothing when it cannot tell. A flag that is off, and
  * what is empty, may be missing there.

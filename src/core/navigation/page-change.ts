@@ -1,7 +1,6 @@
 import { speakAsPage } from "../../phrases/translator.ts";
 import { encodeAddress, history } from "../../screen/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
-
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { keepOwnLanguage, takeOwnLanguage } from "../device/own-language.ts";
 import { log } from "../environment.ts";

@@ -14,7 +14,7 @@ import {
   markPage,
   tidyRoute,
 } from "../navigation/page-address.ts";
-import { showStoredAlert } from "../page/commands.ts";
+import { infoForNext, showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
@@ -139,7 +139,7 @@ function leaveOthersPage(KIV: Kiv): void {
     return;
   }
   if (!isSignInStep(page, route)) awaited.set({ anchorPage: page, anchorPageRoute: route });
-  KIV.localStorage.set("alert", { type: "info", msg: t("Kiv Absolute Timeout Expired") });
+  KIV.localStorage.set("alert", infoForNext("Kiv Absolute Timeout Expired"));
   window.history.replaceState(window.history.state, "", "#login");
 }
 

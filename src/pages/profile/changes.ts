@@ -4,7 +4,7 @@ import type { ChangeKind, Look } from "../../core/page/ledger.ts";
 import type { SharedData } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { asStored, type UserFields } from "../../records/user-fields.ts";
-import { holdsData, lookUpUser } from "../../records/user-requests.ts";
+import { holdsData, lookUpOwner, lookUpUser } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
@@ -102,9 +102,8 @@ export const newPassword: ChangeKind<object> = {
 const STANDING = ["privacy", "privacy_history", "pwd_expired", "validated"] as const;
 
 async function lookAtOwner(KIV: Kiv, isMade: (now: UserFields) => boolean): Promise<Look<UserFields> | undefined> {
-  const userid = KIV.getLoggedUserId();
-  const now = await lookUpUser(KIV, userid ?? "");
-  if (!now || KIV.getLoggedUserId() !== userid) return undefined;
+  const now = await lookUpOwner(KIV);
+  if (!now) return undefined;
   KIV.updateLoggedUserData(pickKeys(now, STANDING));
   return { isMade: isMade(now), now };
 }

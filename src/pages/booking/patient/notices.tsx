@@ -29,7 +29,6 @@ export function CommunicationContactsSection() {
 }
 
 export function WaitingListCheckbox() {
-  const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const field = useAvailabilities((state) => state.bookingData.waiting_list);
@@ -38,7 +37,7 @@ export function WaitingListCheckbox() {
   return (
     <div id={field.id}>
       <UiCheckbox checked={isTicked} onClick={() => dispatch(setWaitingList(!isTicked))} e2eid="summary-waiting-list">
-        {t(KIV.isAdminLoggedIn() ? "Mobile Waiting List Operator" : "Mobile Waiting List")}
+        {t("Mobile Waiting List")}
       </UiCheckbox>
     </div>
   );

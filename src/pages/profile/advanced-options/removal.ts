@@ -2,7 +2,7 @@ import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ChangeKind } from "../../../core/page/ledger.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
-import { lookUpUser } from "../../../records/user-requests.ts";
+import { lookUpOwner } from "../../../records/user-requests.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 
 /** The health record, the past appointments, or the whole account. */
@@ -26,9 +26,8 @@ export const removalRequest: ChangeKind<{ removal: Removal }> = {
   name: "removal",
   touches: "appointments",
   async look(KIV, { removal }) {
-    const userid = KIV.getLoggedUserId();
-    const now = await lookUpUser(KIV, userid ?? "");
-    if (!now || KIV.getLoggedUserId() !== userid) return undefined;
+    const now = await lookUpOwner(KIV);
+    if (!now) return undefined;
     const { hide_history, results_privacy_denied } = now;
     const isMade = wholeNumber(hide_history) === requestCodes[removal];
     if (isMade) KIV.updateLoggedUserData({ hide_history, results_privacy_denied });

@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from "react";
 
 /**
  * An answer that is saved as soon as it is given. Quick changes are sent one after the other, the last one in any case;
- * a refused one goes back to what the platform has, and so does one of which nobody can tell yet. `isSaving` is for whoever wants to see that something happens.
+ * a refused one goes back to what the platform has, and so does one of which nobody can tell yet. `isSaving` is for
+ * whoever wants to see that something happens.
  */
 export function useSaved<Value>(stored: Value, save: (value: Value) => Promise<boolean | undefined>) {
   const [value, show] = useState(stored);
