@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import { explainException } from "../core/requests/answer-check.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
-import { NO_ANSWER } from "../core/requests/requests.ts";
+import { certain, NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { accepted } from "../records/accepted-answer.ts";
 import { withOwnPayment } from "../records/own-payment.ts";
@@ -99,8 +99,7 @@ export const sendOnDemandDocumentRequest = async (
     searchPath: `episodes/${pathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
     querystring: { userid },
     ajax: { options: { method: "POST" }, data: {} },
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
     outcome,
   });
   if (answer.exception === NO_ANSWER) {

@@ -1,6 +1,7 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
+import { certain } from "../core/requests/requests.ts";
 
 /** A document that a person may fetch. */
 export interface DownloadFields {
@@ -52,7 +53,6 @@ export const DownloadRequests = {
     KIV.ajaxRest({
       searchPath: "downloads.new",
       ajax: { options: { method: "GET" } },
-      preventThrowException: true,
-      handlesNoAnswer: true,
+      ...certain,
     }),
 };

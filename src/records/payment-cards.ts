@@ -1,6 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { type ChangeKind, type ChangePage, makeChange, type Result } from "../core/page/ledger.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
+import { certain } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
@@ -43,7 +44,7 @@ export const removedCard = kindOf("removedCard", (now, before) => now !== before
 /** `about` is what the page calls the card. */
 type Page = ChangePage<StoredPayment> & { about: string };
 
-const certain = { loading: { enabled: true }, preventThrowException: true, handlesNoAnswer: true };
+const awaited = { loading: { enabled: true }, ...certain };
 
 const inLedger = (KIV: Kiv) => ({
   matter: "payment-card",
@@ -58,7 +59,7 @@ export function storeCard(KIV: Kiv, card: RequestData, page: Page): Promise<Resu
     async send(outcome, before) {
       if (before) change.data.id = idOf(before);
       const ajax = { options: { method: "POST" as const }, data: card };
-      const answer = await KIV.ajaxRest<StoredPayment>({ searchPath: "user_payments", ajax, ...certain, outcome });
+      const answer = await KIV.ajaxRest<StoredPayment>({ searchPath: "user_payments", ajax, ...awaited, outcome });
       if (answer.result === "OK" && KIV.isLoggedIn() && outcome.isOurs())
         KIV.updateLoggedUserData({ user_payment: answer.return });
       return answer;
@@ -73,7 +74,7 @@ export function removeCard(KIV: Kiv, page: Page): Promise<Result<StoredPayment>>
     ...page,
     ...change,
     async send(outcome) {
-      const answer = await KIV.ajaxRest({ searchPath, ajax: { options: { method: "DELETE" } }, ...certain, outcome });
+      const answer = await KIV.ajaxRest({ searchPath, ajax: { options: { method: "DELETE" } }, ...awaited, outcome });
       if (answer.result === "OK" && KIV.isLoggedIn() && outcome.isOurs())
         KIV.updateLoggedUserData({ user_payment: null });
       return answer;

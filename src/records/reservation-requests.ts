@@ -2,6 +2,7 @@ import type { Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
+import { certain } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
@@ -84,9 +85,6 @@ export const searchReservations = (
 ): Promise<ResponseEnvelope<ListReturn<ReservationFields>>> =>
   KIV.ajaxRest({ searchPath: "reservations", querystring: withPatient(userid, query), ajax: sending("GET") });
 
-/** The page speaks of a missing answer by itself; a change without one is looked up first. */
-const certain = { preventThrowException: true, handlesNoAnswer: true };
-
 interface ReservationList {
   answer: ResponseEnvelope & { additional_data?: object };
   reservations: ReservationFields[];
@@ -149,8 +147,7 @@ export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<Respo
   KIV.ajaxRest({
     searchPath: `reservations/${pathSegment(resid)}/_payment_timeout`,
     ajax: sending("PUT"),
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
   });
 
 /** The caller examines the answer, exceptions included. */

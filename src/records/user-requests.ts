@@ -2,7 +2,7 @@ import type { Flag, Id, ListReturn, ResponseEnvelope } from "../core/envelope.ts
 import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
-import { NO_ANSWER } from "../core/requests/requests.ts";
+import { certain, NO_ANSWER } from "../core/requests/requests.ts";
 import { keepOwnCookie } from "../core/session/frame-session.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
@@ -43,8 +43,7 @@ const unchecked = { bypassCheckResponse: true, handlesNoAnswer: true };
 export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id, outcome?: Outcome): UserAnswer =>
   users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, {
     ...masked,
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
     outcome,
   });
 

@@ -5,6 +5,7 @@ import { pause } from "../../utilities/pending.ts";
 import type { Flag, Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { type ChangeKind, makeChange } from "../page/ledger.ts";
+import { certain } from "../requests/requests.ts";
 import type { CheckinAnswer, CheckinData, CheckinPage } from "./checkin.ts";
 
 const DEMO_MS = 1000;
@@ -47,8 +48,7 @@ export async function callCheckin(
       return KIV.ajaxRest({
         searchPath: "checkin",
         ajax: { options: { method: "POST" }, data: { ...data } },
-        preventThrowException: true,
-        handlesNoAnswer: true,
+        ...certain,
         outcome,
       });
     },

@@ -39,6 +39,9 @@ export interface RequestUtilities {
 /** Exception code of the answer that stands in for a missing one. */
 export const NO_ANSWER = "NO_ANSWER";
 
+/** For whoever waits for an answer: it comes in any case, and they speak of every failure themselves. */
+export const certain = { preventThrowException: true, handlesNoAnswer: true } as const;
+
 /** Runs the answer check. After an exception the caller is left out, or rejected when it asked for that. */
 function checkAnswer(
   KIV: Kiv,

@@ -1,6 +1,7 @@
 import { type Id, itemsOf, type ListReturn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { ChangeKind } from "../../core/page/ledger.ts";
+import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 
@@ -33,8 +34,7 @@ export async function fetchDocuments(
   const answer = await KIV.ajaxRest<ListReturn<UploadedDocument>>({
     searchPath: documentsPath(resid),
     ajax: { options: { method: "GET" } },
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
     background,
   });
   if (answer.result !== "OK") throw new Error(answer.msg);

@@ -4,6 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
+import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { hidesContacts } from "../../records/patient-contacts.ts";
 import { fullName, type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";
@@ -49,9 +50,6 @@ function toRow(KIV: Kiv, found: UserFields): PatientSearchRow {
     raw,
   };
 }
-
-/** The search has a place of its own for every failure, and must never wait for an answer that will not come. */
-const certain = { preventThrowException: true, handlesNoAnswer: true };
 
 /** Finds patients by a text; without one there are none. */
 export const getPatients = platformAction(

@@ -6,6 +6,7 @@ import { makeChange } from "../../core/page/ledger.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
+import { certain } from "../../core/requests/requests.ts";
 import { TokenService } from "../../core/requests/token-service.ts";
 import { t } from "../../phrases/translator.ts";
 import { uploadReservationDocument } from "../../records/reservation-requests.ts";
@@ -41,9 +42,6 @@ export const documentUploadBody = ({ filename = "", content = "", type = 3, id =
   type,
   custom_field: id,
 });
-
-/** Whoever waits in front of a dialog or a spinner has to hear of every failure. */
-const certain = { preventThrowException: true, handlesNoAnswer: true };
 
 type StateWithDocuments = { uploadDocument: UploadDocumentState };
 const stateOf = (state: () => unknown) => (state() as StateWithDocuments).uploadDocument;

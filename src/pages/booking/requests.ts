@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
+import { certain } from "../../core/requests/requests.ts";
 import type { WindowValues } from "../../core/session/remembered.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
@@ -144,7 +145,6 @@ export const sendUntrustableMail = (KIV: Kiv, slots: readonly object[], outcome:
   KIV.ajaxRest({
     searchPath: "users/_untrustablemail",
     ajax: sending("POST", { ...slots }),
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
     outcome,
   });

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { makeChange } from "../../core/page/ledger.ts";
+import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { supportMessage } from "./changes.ts";
@@ -53,8 +54,7 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
       KIV.ajaxRest({
         fetch_fn: "send_support_mail",
         ajax: { options: { method: "POST" }, data: message },
-        preventThrowException: true,
-        handlesNoAnswer: true,
+        ...certain,
         outcome,
       }),
     // The page itself says so, also to whoever has come back to it. Nothing else in the app does.

@@ -1,7 +1,7 @@
 import { itemsOf, type ListReturn } from "../../core/envelope.ts";
 import { formatClockTime, humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { certain, NO_ANSWER } from "../../core/requests/requests.ts";
 import { DownloadRequests } from "../../records/downloads.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter } from "../../records/reservation-filter.ts";
@@ -64,8 +64,7 @@ export async function getCampaigns(KIV: Kiv, dispatch: HomeDispatch): Promise<vo
   const answer = await KIV.ajaxRest<ListReturn<Campaign>>({
     searchPath: "homepagecampaigns",
     ajax: { options: { method: "GET" } },
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
   }).catch(nothing);
   dispatch({ type: "RECEIVE_CAMPAIGNS", state: answer?.result === "OK" ? itemsOf(answer.return) : [] });
 }

@@ -1,7 +1,7 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { answerOrNothing } from "../../core/requests/certain-answer.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { certain, NO_ANSWER } from "../../core/requests/requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { Entity, PlatformRecord } from "./criteria/types.ts";
@@ -11,7 +11,7 @@ type Query = Record<string, unknown>;
 export const NOT_LOADED = "Kiv Criterion Not Loaded";
 
 /** The card tells what went wrong, so that no request speaks of a lost connection by itself. */
-const quiet = { loading: { enabled: false }, preventThrowException: true, handlesNoAnswer: true } as const;
+const quiet = { loading: { enabled: false }, ...certain } as const;
 
 const ask = <Value>(KIV: Kiv, searchPath: string, querystring: Query): Promise<ResponseEnvelope<Value>> =>
   KIV.ajaxRest<Value>({ ...quiet, searchPath, querystring, ajax: { options: { method: "GET" } } });

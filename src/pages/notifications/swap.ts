@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type ChangeKind, makeChange } from "../../core/page/ledger.ts";
 import { watchPage } from "../../core/page/left-page.ts";
+import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationCancelled } from "../../records/reservation-status.ts";
@@ -38,8 +39,7 @@ export async function swapAppointments(KIV: Kiv, data: Swap): Promise<void> {
       KIV.ajaxRest({
         fetch_fn: "replace_reservation",
         ajax: { options: { method: "GET" }, data: { ...data } },
-        preventThrowException: true,
-        handlesNoAnswer: true,
+        ...certain,
         outcome,
       }),
     show({ state, answer }, alert, outcome) {

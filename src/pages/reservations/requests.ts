@@ -2,6 +2,7 @@ import type { Digits, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import type { RequestMethod } from "../../core/requests/request-types.ts";
+import { certain } from "../../core/requests/requests.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
@@ -27,11 +28,6 @@ export interface AdditionalData {
 }
 
 export type ListQuery = Partial<ReservationFilterFields> & { exclude_relatives?: 1 };
-
-/** The request layer tells the patient about an exception; the page then shows the appointments as they were. */
-const heard = { preventThrowException: true };
-/** The page speaks of a missing answer by itself; a change without one is looked up first. */
-const certain = { ...heard, handlesNoAnswer: true };
 
 const sending = (method: RequestMethod, data: Record<string, unknown>) => ({ ajax: { options: { method }, data } });
 

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { certain } from "../../core/requests/requests.ts";
 import { loadConfiguredScript, type ProviderScript } from "../../services/provider-script.ts";
 
 /** What the app uses of the voice-call provider's script. */
@@ -51,8 +52,7 @@ export async function requestCallToken(KIV: Kiv): Promise<string> {
   const answer = await KIV.ajaxRest<string>({
     searchPath: "voice/_jwt",
     ajax: { options: { method: "POST" } },
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
   });
   if (answer.result !== "OK" || !answer.return) throw new Error(answer.msg);
   return answer.return;

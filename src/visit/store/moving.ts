@@ -1,7 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { makeChange, type Result } from "../../core/page/ledger.ts";
-import { NO_ANSWER } from "../../core/requests/requests.ts";
+import { certain, NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { visitInLedger } from "../../records/about-visit.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -110,7 +110,6 @@ const sendMove =
     const resid = from.resid ?? "";
     const userid = empty(querystring.userid) ? undefined : (querystring.userid as Id);
     const slot = bookingFieldsOf(nextReservation as Availability);
-    const certain = { preventThrowException: true, handlesNoAnswer: true };
     await makeChange(KIV, move, {
       ...visitInLedger(KIV, from),
       data: movedVisit(from, { start_date, startTime, resourceid }),

@@ -3,7 +3,7 @@ import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange, type Result } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { NO_ANSWER } from "../../../core/requests/requests.ts";
+import { certain, NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { visitInLedger } from "../../../records/about-visit.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -14,7 +14,7 @@ import { coverPage } from "../../../shell/cover-page.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
 import { bookedWithColleague, patientId, patientInWindow } from "./patient.ts";
-import { certain, fetchAppointment, sendMessage } from "./requests.ts";
+import { fetchAppointment, sendMessage } from "./requests.ts";
 import type { AgendaSummaryStore, SummaryAction } from "./store.ts";
 import { type WidgetOperations, widgetOperations } from "./widgets/operations.ts";
 

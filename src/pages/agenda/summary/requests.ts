@@ -2,13 +2,12 @@ import type { Id, ListReturn, ResponseEnvelope } from "../../../core/envelope.ts
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
+import { certain } from "../../../core/requests/requests.ts";
 import { ReservationFilter } from "../../../records/reservation-filter.ts";
 import { fetchReservations } from "../../../records/reservation-requests.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import type { Observation } from "./note.ts";
 
-/** The page speaks of a missing answer by itself, and a change without one is looked up first. */
-export const certain = { preventThrowException: true, handlesNoAnswer: true } as const;
 const background = { background: true } as const;
 
 const send = <Value = unknown>(

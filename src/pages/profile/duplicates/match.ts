@@ -2,6 +2,7 @@ import { constants } from "../../../core/constants.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
+import { certain } from "../../../core/requests/requests.ts";
 import { formattingMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 
@@ -16,8 +17,7 @@ export const checkDuplicates = (
   KIV.ajaxRest<string | Record<string, string>>({
     fetch_fn: "check_duplicates",
     ajax: { options: { method: "POST" }, data },
-    preventThrowException: true,
-    handlesNoAnswer: true,
+    ...certain,
     ...options,
   }).catch(() => undefined);
 

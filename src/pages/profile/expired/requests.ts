@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { type ChangePage, makeChange, type Result } from "../../../core/page/ledger.ts";
+import { certain } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
@@ -25,8 +26,7 @@ export function updatePassword(
       KIV.ajaxRest({
         searchPath: ownPath(KIV, "_password"),
         ajax: { options: { method: "PUT" }, data: { password, pwd_expired: 0, ...(otp && { forgot_vcode: otp }) } },
-        preventThrowException: true,
-        handlesNoAnswer: true,
+        ...certain,
         outcome,
       }),
     onKnown({ state }) {

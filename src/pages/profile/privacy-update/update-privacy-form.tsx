@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
+import { certain } from "../../../core/requests/requests.ts";
 import {
   kitView,
   UiButton,
@@ -27,8 +28,7 @@ async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
       const answer = await KIV.ajaxRest<number | string>({
         searchPath: `users/${pathSegment(KIV.getLoggedUserId())}/_privacy`,
         ajax: { options: { method: "PUT" } },
-        preventThrowException: true,
-        handlesNoAnswer: true,
+        ...certain,
         outcome,
       });
       // Without the moment the guard would lead back here.

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
+import { certain } from "../../../core/requests/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
@@ -35,8 +36,7 @@ function RenewPassword({ userid }: { userid: Id }) {
           searchPath: `users/${pathSegment(userid)}/_renewpassword`,
           ajax: { options: { method: "PUT" }, data: { old_password: old, password } },
           loading: { enabled: true },
-          preventThrowException: true,
-          handlesNoAnswer: true,
+          ...certain,
           outcome,
         }),
       show({ state }, alert, outcome) {
