@@ -1,5 +1,5 @@
 import type { Digits, Flag, Id } from "../core/envelope.ts";
-import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
+import { BaseCollection, BaseModel, type RecordOptions } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -33,6 +33,13 @@ export interface ActivityFields extends Entry {
 }
 
 export class Activity extends BaseModel<ActivityFields> {
+  override preinitialize(fields?: ActivityFields, ...others: [RecordOptions?]): void {
+    super.preinitialize(fields, ...others);
+    // Another name has the service's `activityid` too, and would take its place in the list.
+    this.on("change:activityid", () => {
+      if (fields?.id && !empty(this.get("isActivityWebTitle"))) this.set({ id: fields.id });
+    });
+  }
   override defaults(): ActivityFields {
     return { activityid: null, activityTitle: "", isActivityWebTitle: 0 };
   }

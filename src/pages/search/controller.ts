@@ -51,6 +51,12 @@ function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
 const hasAnswers = (criteria: Values, prefilters: Values): boolean =>
   answered.some((name) => !realEmpty(criteria[name]) && empty(prefilters[name]));
 
+/** A further appointment was being chosen when the page was left or loaded anew. */
+const hasBegunNext = (criteria: Values, prefilters: Values): boolean =>
+  (["typologyid", "activityid", "resourceid"] as const).some(
+    (name) => !realEmpty(criteria[name]) && empty(prefilters[name]),
+  );
+
 /** Nothing is found although the patient has chosen nothing yet: it is the link that asks for what is not there. */
 export function isLinkOutdated({ searchObject, widgets }: Kiv): boolean {
   const findsNothing = Object.values(widgets).some((widget) => widget.findsNothing());
@@ -75,6 +81,7 @@ export function search(KIV: Kiv, query: string): void {
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });
   showSearchedPlace(KIV);
   if (hasAnswers(criteria, prefilters)) KIV.searchAppLayout?.showChangeSearch();
+  if (hasBegunNext(criteria, prefilters)) KIV.searchAppLayout?.askForNext();
   KIV.searchRun.run();
   prepareResults(KIV);
 }

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
-import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { changeVisit, readVisit } from "../../visit/visit.ts";
 
@@ -68,9 +68,8 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
       ...(list.some((search) => !empty(search.get("resourceid"))) && { all_resourceids: list.pluck("resourceid") }),
     });
 
-  KIV.on("search:goToAvailabilities", (search) => {
+  KIV.on("search:goToAvailabilities", () => {
     const isMultiple = KIV.config.isAllowMultipleReservationsEnabled() && Boolean(KIV.searchObjects?.length);
-    if (isMultiple && search && !realEmpty(search.get("activityid"))) add(search, true);
     const { searchObjects } = KIV;
     if (isMultiple && searchObjects) {
       keepSearchList(KIV);

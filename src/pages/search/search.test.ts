@@ -135,7 +135,8 @@ test("up to five appointments are put together and handed over", () => {
 
   KIV.searchObject?.set({ activityid: "5" });
   KIV.trigger("search:goToAvailabilities", KIV.searchObject);
-  expect(store.get("searchObjects")).toHaveLength(5);
+  expect(store.get("searchObjects")).toHaveLength(4);
+  add("5");
   expect(changePage).toHaveBeenCalledWith("availabilities", expect.stringMatching(/^query\/.*areaid%3D2/));
   KIV.trigger("search:button:visibility", true);
   expect([shown("#search_availabilities_button"), shown("#newSearch")]).toEqual([true, false]);

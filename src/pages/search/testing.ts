@@ -62,7 +62,8 @@ export function fakeCatalogue(offers: readonly Offer[]) {
             answer: async (other = {}) => {
               const results = offered(field, querystring).map((id) => ({ [field]: id, id }));
               const answer: ResponseEnvelope = { result: "OK", return: { results }, ...other };
-              this.reset(this.parse(answer as never));
+              // As the framework does; a silent reset would leave out what records do when they change.
+              this.set(answer as never, { parse: true });
               resolve(answer);
               await settle();
             },

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../../core/kiv.ts";
+import { SearchObjectList } from "../../../records/search-object-list.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "../cascade.ts";
 import { search } from "../controller.ts";
@@ -41,12 +42,14 @@ const choose = async (KIV: Kiv, name: Name, id: string) => {
 
 function open(
   settings: Record<string, unknown> = everyCriterion,
-  { entity = "activity" as SearchEntity, criteria = {}, members = {}, offered = offers } = {},
+  { entity = "activity" as SearchEntity, criteria = {}, members = {}, offered = offers, several = [] as string[] } = {},
 ) {
   const page = searchKiv(settings, members);
   const catalogue = fakeCatalogue(offered);
   const { KIV } = page;
   KIV.SearchApp.entity = entity;
+  KIV.searchObjects = new SearchObjectList();
+  KIV.searchObjects.load(several.map((activityid) => ({ activityid })));
   initWidgetFlow(KIV, entity, catalogue.kinds);
   search(KIV, encodeFormData(criteria));
   return { ...page, ...catalogue };
@@ -322,3 +325,19 @@ test.each(orders)(
     }
   },
 );
+
+test.each([
+  ["nothing more is asked for", {}, 0],
+  ["a further one was being chosen when the page was loaded anew", { activityid: "a3" }, 1],
+])("beside two appointments that have been put together, where %s", async (_, criteria, asked) => {
+  const { KIV, requests, answerAll } = open(
+    { ...everyCriterion, kivAllowMultipleReservations: 1 },
+    { criteria, several: ["a1", "a2"], offered: [["i2", "a3", "south", "r2"]] },
+  );
+  expect(requests.map(({ field }) => field)).toEqual(asked ? ["activityid"] : []);
+  await answerAll();
+  expect(chosen(KIV).activityid).toBe(asked ? "a3" : "");
+  document.querySelector<HTMLElement>("#enableNewSearch")?.click();
+  await answerAll();
+  expect(chosen(KIV)).toMatchObject({ insuranceid: "", activityid: "a3", areaid: "" });
+});

@@ -73,7 +73,15 @@ export class SearchRun {
   }
 
   /** Something is missing that the search needs. */
-  isBlocked = (): boolean => this.widgets.some((widget) => !this.isSettled(widget) && widget.isBlocking());
+  isBlocked = (): boolean =>
+    this.widgets.some((widget) => !this.isShared(widget) && !this.isSettled(widget) && widget.isBlocking());
+
+  /** Several appointments share a place, and a link or a prescription that names the service leaves no other. */
+  canAddMore(): boolean {
+    const { searchObject } = this.KIV;
+    const hasPlace = !realEmpty(searchObject?.get("areaid")) || !isSettled(this.questions, "Area", this.answers);
+    return hasPlace && empty(searchObject?.preFilters.activityid);
+  }
 
   hasToFill = (widget: Base): boolean =>
     this.isAsked(widget) && (widget.isFilling || widget.hasFailed || widget.filledFor !== this.narrowing(widget));
@@ -117,7 +125,14 @@ export class SearchRun {
 
   private isSettled = (widget: Base): boolean => isSettled(this.questions, widget.name, this.answers);
 
-  private isAsked = (widget: Base): boolean => isAsked(this.questions, widget.question, this.answers);
+  /** The first of several appointments has answered it for all. */
+  private isShared = (widget: Base): boolean => Boolean(this.KIV.searchObjects?.length) && widget.isPreFilteredWidget();
+
+  /** A question that the page hides has no list either, which might answer it unseen. */
+  private isAsked = (widget: Base): boolean =>
+    this.KIV.searchAppLayout?.isAsking !== false &&
+    !this.isShared(widget) &&
+    isAsked(this.questions, widget.question, this.answers);
 
   /** What an address asks for waits for its list, unless nobody will ask. */
   private hasToEmpty(widget: Base): boolean {

@@ -37,10 +37,13 @@ export class SearchAvailabilitiesLayout extends View {
   readonly dateRegion = new Region("#date_widget-region");
   readonly timeRegion = new Region("#time_widget-region");
   readonly searchAlertRegion = new SearchAlertRegion("#search_alert-region");
+  /** Whether the page asks for an appointment, or only shows those that have been put together. */
+  isAsking: boolean;
 
   constructor(private readonly KIV: Kiv) {
     super();
     this.template = `search-${KIV.SearchApp.entity}-container`;
+    this.isAsking = this.count < 2;
     KIV.on("search:multiple:disableSearch", () => KIV.TM.hide(this.find("#newSearch")), this);
     KIV.on("search:multiple:enableSearch", () => KIV.TM.show(this.find("#newSearch")), this);
     KIV.on("search:button:visibility", (isBlocked) => this.manageSearchButtonVisibility(isBlocked), this);
@@ -64,7 +67,7 @@ export class SearchAvailabilitiesLayout extends View {
       isRestOptional: !laterTypes[KIV.SearchApp.entity ?? "activity"].some(KIV.config.isSearchWidgetCompulsory),
       tabs: searchTabs(KIV),
       centerInfo: this.centerInfo(),
-      isSearchObjectsFilled: this.count > 1,
+      isSearchObjectsFilled: !this.isAsking,
       buttons: this.buttons(),
     };
   }
@@ -81,8 +84,8 @@ export class SearchAvailabilitiesLayout extends View {
       },
       "click #newSearch": () => this.addSearch(),
       "click #enableNewSearch": () => {
-        KIV.TM.show(this.find("#typology_activity_widget-region"));
-        KIV.TM.hide(this.findAll("#search_availabilities_button, #enableNewSearch"));
+        this.askForNext();
+        KIV.searchRun.run();
       },
     };
   }
@@ -103,6 +106,14 @@ export class SearchAvailabilitiesLayout extends View {
     this.KIV.searchObjects?.off(null, null, this);
   }
 
+  askForNext(): void {
+    if (this.isAsking) return;
+    this.isAsking = true;
+    const { TM } = this.KIV;
+    TM.show(this.find("#typology_activity_widget-region"));
+    TM.hide(this.findAll("#search_availabilities_button, #enableNewSearch"));
+  }
+
   showSearchButton = (): void => this.KIV.TM.show(this.find("#search-buttons-container"));
   hideSearchButton = (): void => this.KIV.TM.hide(this.find("#search-buttons-container"));
   showChangeSearch = (): void => this.offerChangeSearch(true);
@@ -121,7 +132,7 @@ export class SearchAvailabilitiesLayout extends View {
 
   manageSearchButtonVisibility(isBlocked: boolean): void {
     if (this.isMultiple) {
-      if (isBlocked) this.hideAddAvailability();
+      if (isBlocked || !this.KIV.searchRun.canAddMore()) this.hideAddAvailability();
       else this.showAddAvailability();
     }
     // What has been put together can be searched whatever the next appointment still lacks.
@@ -130,11 +141,11 @@ export class SearchAvailabilitiesLayout extends View {
     this.showOptionalLead();
   }
 
-  /** Announces the optional questions once there is one. */
+  /** Announces the optional questions once there is one; an answer without a choice is none. */
   private showOptionalLead(): void {
     const lead = this.find(".qv-search__optional");
     let region = lead?.nextElementSibling;
-    while (region && !region.querySelector(".qv-criterion:not(:empty)")) region = region.nextElementSibling;
+    while (region && !region.querySelector(".qv-criterion label")) region = region.nextElementSibling;
     lead?.classList.toggle("qv-hide", !region);
   }
 

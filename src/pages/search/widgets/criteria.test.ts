@@ -44,7 +44,7 @@ async function open(
   const typologies = [...new Map(activities.map((one) => [one.typologyid, one])).values()];
   /** A list that is answered at once. */
   const answered =
-    <List extends { reset(items: object[], options: object): unknown }>(
+    <List extends { set(items: object[], options: object): unknown }>(
       Kind: new (...options: never[]) => List,
       items: object[],
     ) =>
@@ -53,7 +53,7 @@ async function open(
       return Object.assign(list, {
         fetch: async (_KIV: Kiv, { querystring = {} }: RequestOptions) => {
           queries[Kind.name] = querystring;
-          list.reset(structuredClone(items), { parse: true });
+          list.set(structuredClone(items), { parse: true });
           return { result: "OK" };
         },
       });
