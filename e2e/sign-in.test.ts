@@ -343,11 +343,15 @@ const spid = (settings: object = {}) => ({
 
 test.each(sizes)("on %s a public identity signs in and leads back", async (_size, viewport) => {
   app.platform.control(spid());
-  const page = await app.open("#reservations", viewport);
+  const page = await app.open("?insuranceid=5&login_custom_0=secret&email=anna@demo.example#reservations", viewport);
   await byName(page, "Sign in with SPID").click();
   await byName(page, "demo-identity").click();
+  await byName(page, "Go on as Anna Rinaldi").waitFor();
+  expect(page.url()).not.toMatch(/secret|anna/);
   await byName(page, "Go on as Anna Rinaldi").click();
   await heading(page, "Appointments");
+  // What the link asks of every search still holds.
+  expect(page.url()).toContain("insuranceid=5");
 });
 
 test("a link that asks to post to somebody else is not followed", async () => {

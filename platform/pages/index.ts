@@ -127,14 +127,13 @@ export const addPages = (
     const [pageName, route] = [form.get("page") ?? "", form.get("route") ?? ""];
     const target = [pageName, route.replace(new RegExp(`^${pageName}/?`), "")].filter(Boolean).join("/");
     const person = people(clinic).get("1001");
+    const query = new URLSearchParams(form.get("query") ?? "");
+    query.set("dbName", clinic.dbName);
     if (form.get("who") === "new" || !person) {
-      return context.redirect(`/kiv/index.php?dbName=${clinic.dbName}#profile/spid/${newIdentityToken(clinic)}`, 303);
+      return context.redirect(`/kiv/index.php?${query}#profile/spid/${newIdentityToken(clinic)}`, 303);
     }
-    const { sessionid } = openSession(clinic, person);
-    return context.redirect(
-      `/kiv/index.php?dbName=${clinic.dbName}&oauthSession=${sessionid}#${encodeURI(target)}`,
-      303,
-    );
+    query.set("oauthSession", openSession(clinic, person).sessionid);
+    return context.redirect(`/kiv/index.php?${query}#${encodeURI(target)}`, 303);
   });
 
   addProviderPages(app, state);

@@ -97,6 +97,7 @@ export const tokens: Endpoint[] = [
       identityPage(clinic, {
         idp: text(data.idp),
         kind: "spid",
+        query: decodeURIComponent(text(data.spid_origin_querystring)).replaceAll("{PERCENT}", "%"),
         page: text(data.spid_redirect_success_page),
         route: text(data.spid_redirect_success_route),
       }),

@@ -6,6 +6,7 @@ import { decodeQuery, encodeFormData, encodeQuery, objectToQueryString, parseQue
 import { getParameterByName, removeParameterFromUrl, updateQuerystringUrlParameter } from "../utilities/url.ts";
 import { UrlHelpers } from "../utilities/url-helpers.ts";
 import { getDownloadDocumentUrl, getDownloadFileUrl } from "./downloads.ts";
+import { addressForOthers } from "./way-back-address.ts";
 
 describe("queries", () => {
   it("reads the page's query, also a malformed one", () => {
@@ -37,6 +38,20 @@ describe("queries", () => {
 
   it("keeps a route's text that was cut short", () => {
     expect(decodeQuery("userid=5&name=O%")).toBe("userid=5&name=O%");
+  });
+});
+
+describe("a way back that strangers are given", () => {
+  const page = "https://clinic.example/book";
+  const clinicPage = encodeURIComponent(`${page}?p=3&email=ana@demo.example#downloads/AB12`);
+  it.each([
+    ["?doLogin=true&username=ana&password=p&oauthSession=s&lang=it&kiosk=7", "?lang=it&kiosk=7"],
+    ["?result_code=AB12&user_idnumber=RNL&activityid=205&newsletter=ana@demo.example", ""],
+    [`?kivIframeReturnPage=${clinicPage}`, `?kivIframeReturnPage=${encodeURIComponent(`${page}?p=3`)}`],
+    ["?parent_location=javascript:alert(1)#downloads/AB12", ""],
+    ["?payment_end=paid&lang=it", "?payment_end=paid&lang=it"],
+  ])("keeps of %s only %s", (query, kept) => {
+    expect(addressForOthers(page + query, ["payment_end"])).toBe(page + kept);
   });
 });
 

@@ -80,7 +80,7 @@ test.each([
 });
 
 test.each([
-  ["a frame", "https://clinic.example/book?token=1&a=2", "https://clinic.example/book?a=2"],
+  ["a frame", "https://clinic.example/book?token=1&page_id=2#downloads", "https://clinic.example/book?page_id=2"],
   ["a frame", "javascript:alert(1)", "https://clinic.example/kiv/index.php"],
   ["a window of its own", "https://elsewhere.example/", "https://clinic.example/kiv/index.php"],
 ])("the app in %s, told that %s is around it, has the patient back at %s", (place, parent, expected) => {

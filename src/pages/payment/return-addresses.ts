@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { leavePageFor } from "../../core/navigation/leave-page.ts";
 import { t } from "../../phrases/translator.ts";
 import { PAYMENT_END } from "../../services/payments-under-way.ts";
+import { addressForOthers } from "../../services/way-back-address.ts";
 import { isAppScheme, isWebAddress } from "../../utilities/app-scheme.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { PaymentKind } from "./model.ts";
@@ -103,19 +104,14 @@ export function returnAddresses(
   };
 }
 
-/** Providers receive this address, and whoever has the session is the patient. */
-function withoutSession(address: string): string {
-  const url = new URL(address, window.location.href);
-  for (const secret of ["sessionid", "token"]) url.searchParams.delete(secret);
-  return url.href;
-}
-
 /**
  * The page to which the platform leads a patient who comes back from a provider. Anybody can write a link that names a
  * page around the app; only one that is really there may have the patient.
  */
 export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): string {
   const parent = window.parent === window ? undefined : KIV.getParentLocation();
-  if (isWebAddress(parent)) return withoutSession(parent);
-  return withoutSession(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }));
+  if (isWebAddress(parent)) return addressForOthers(parent);
+  // Staff whom the clinic's system has sent for one patient come back to that one.
+  const needed = KIV.isAdminLoggedIn() ? [PAYMENT_END, "userid"] : [PAYMENT_END];
+  return addressForOthers(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }), needed);
 }

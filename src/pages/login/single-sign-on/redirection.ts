@@ -10,9 +10,11 @@ import {
   externalLinkProtocolValidator,
   handleSSOFormRedirection,
 } from "../../../services/form-posting.ts";
+import { queryForOthers } from "../../../services/way-back-address.ts";
 import { accentColor } from "../../../utilities/accent-color.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
 import type { SsoParameters } from "../sso-post.ts";
+import { questions } from "../../../visit/answers.ts";
 import { spidProviders } from "./offer.ts";
 
 interface Target {
@@ -58,11 +60,17 @@ function landingPlace(KIV: Kiv): { page: string; route?: string } {
   return last && last !== "login" ? { page: last, route: KIV.getLastPageRoute() } : KIV.getFirstActivePage();
 }
 
+/** What the link to the app asks of a visit holds after the sign-on too, and the numbers by which the clinic knows a request. */
+const wishes: readonly string[] = [
+  ...Object.values(questions).flat(),
+  ...["booking_requestid", "lead_id", "lead_contact_id", "reservation_tags", "registration_src", "__utmz"],
+];
+
 const spidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = landingPlace(KIV);
   return {
     idp,
-    spid_origin_querystring: encodeQuery(encodeFormData(queryToPassOn(KIV))),
+    spid_origin_querystring: encodeQuery(encodeFormData(queryForOthers(queryToPassOn(KIV), wishes))),
     spid_redirect_success_page: page,
     spid_redirect_success_route: route,
     from_app: KIV.config.isMobileApp() ? 1 : 0,
