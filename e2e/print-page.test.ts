@@ -11,8 +11,11 @@ test("the front desk prints an appointment that its address names, and comes bac
   await app.signIn(page, "operator");
   // Only the list's record stands there, as for somebody who prints at once, and its state is written otherwise.
   app.platform.control({ fail: [{ match: `GET reservations/${later}` }] });
-  await page.goto(`${app.platform.url}/kiv/index.php?userid=1001#patients/user/1001/print/${later}`);
+  await page.goto(
+    `${app.platform.url}/kiv/index.php?userid=1001&permanentAlert=Call+Petra#patients/user/1001/print/${later}`,
+  );
   await page.getByRole("heading", { name: "Anna Rinaldi" }).waitFor();
+  await page.getByText("Call Petra").waitFor();
   await expectNoBarriers(page);
   const printed = page.evaluate(
     () =>
@@ -24,6 +27,7 @@ test("the front desk prints an appointment that its address names, and comes bac
   await printed;
   await page.emulateMedia({ media: "print" });
   expect(await page.getByRole("button", { name: "Print for the patient" }).isVisible()).toBe(false);
+  expect(await page.getByText("Call Petra").isVisible()).toBe(false);
   await page.emulateMedia({ media: "screen" });
   await page.getByRole("link", { name: "Back to the patient" }).click();
   await page.getByText("New appointment").waitFor();

@@ -13,8 +13,8 @@ import {
 import { queryForOthers } from "../../../services/way-back-address.ts";
 import { accentColor } from "../../../utilities/accent-color.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
-import type { SsoParameters } from "../sso-post.ts";
 import { questions } from "../../../visit/answers.ts";
+import type { SsoParameters } from "../sso-post.ts";
 import { spidProviders } from "./offer.ts";
 
 interface Target {
