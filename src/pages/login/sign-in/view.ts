@@ -4,8 +4,8 @@ import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
+import { showMarkup } from "../../../shell/show-markup.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { textOfMarkup } from "../../../utilities/text.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
 import { type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
@@ -123,7 +123,7 @@ class SignInView extends View {
       return;
     }
     const isExplained = EXPLAINED_REFUSALS.includes(exception);
-    if (isExplained) void this.explain(msg).catch(KIV.log);
+    if (isExplained) showMarkup(this.find("#login-alert-div-custom-text"), msg).catch(KIV.log);
     const shown = isExplained ? "login-alert-div-custom" : "login-alert-div";
     KIV.TM.hide(this.findAll("#login-alert-div, #login-alert-div-custom"));
     KIV.TM.show(this.find(`#${shown}`));
@@ -131,16 +131,6 @@ class SignInView extends View {
     // The loading mask has taken the focus away. The reason stands above the form, which is long where letters are large.
     this.find("#inputUserPassword")?.focus({ preventScroll: true });
     KIV.TM.scrollTo(0, 0);
-  }
-
-  /** The platform may repeat what anybody has typed. What cleans its markup is rarely needed. */
-  private async explain(msg: string): Promise<void> {
-    const place = this.find("#login-alert-div-custom-text");
-    if (!place) return;
-    place.textContent = textOfMarkup(msg);
-    if (!msg.includes("<")) return;
-    const { safeMarkup } = await import("../../../kit/markup.ts");
-    place.innerHTML = safeMarkup(msg).__html;
   }
 
   private whenMessagesWork(action: () => void): void {

@@ -1,6 +1,7 @@
 import "../../../shell/dialogs/index.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
+import { showMarkup } from "../../../shell/show-markup.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../widgets/settings.ts";
@@ -15,12 +16,21 @@ interface Notices {
 class NoticesDialog extends View {
   override template = "search_notifications_dialog";
 
-  constructor(private readonly notices: Notices) {
+  constructor(
+    private readonly KIV: Kiv,
+    private readonly notices: Notices,
+  ) {
     super();
   }
 
   override data(): Notices {
     return this.notices;
+  }
+
+  override onRender(): void {
+    for (const name of ["description", "preparation"] as const) {
+      showMarkup(this.find(`#search-${name}`), String(this.notices[name])).catch(this.KIV.log);
+    }
   }
 }
 
@@ -32,6 +42,6 @@ export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
   const notices = { description: activity.get("description"), preparation: activity.get("preparation") };
   const isWanted = KIV.config.isSettingOn("alertNoticesDuringSearch");
   if (!isWanted || (empty(notices.description) && empty(notices.preparation))) return false;
-  KIV.execute("KIV:dialog:show", new NoticesDialog(notices));
+  KIV.execute("KIV:dialog:show", new NoticesDialog(KIV, notices));
   return true;
 }

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { showMarkup } from "../../../shell/show-markup.ts";
 import { type Dropdown, dropdown, type Entry } from "../dropdown/dropdown.ts";
 import type { Item } from "./base.ts";
 import "./search_field.hbs";
@@ -160,6 +161,10 @@ export abstract class ViewBase<Entries extends List = List> extends View {
     this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selected);
     const notice = selected && this.noticeOf(selected);
     const place = this.find(".js-notice");
-    if (place) place.innerHTML = notice ? `<div class="qv-alert qv-customer-alert">${notice}</div>` : "";
+    if (!place) return;
+    place.innerHTML = notice
+      ? '<div class="qv-alert qv-customer-alert"><div class="qv-alert__content"></div></div>'
+      : "";
+    if (notice) showMarkup(this.find(".js-notice .qv-alert__content"), notice).catch(this.KIV.log);
   }
 }
