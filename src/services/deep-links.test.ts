@@ -138,14 +138,14 @@ it.each([
   const begun = { 5: "reservation/5", 6: "document/6", 7: "document/7", 8: "document/8" };
   const at = Date.now();
   KIV.permanentLocalStorage.set("payments_under_way", {
-    "reservation/5": { by: "app", ownerid: 7, at },
-    "document/7": { by: "app", ownerid: 7, at },
-    "document/6": { by: "app", ownerid: 7, at: at - 2000 },
-    "document/8": { by: "paid", ownerid: 7, at: at - 1000 },
+    "reservation/5": [{ by: "app", ownerid: 7, at }],
+    "document/7": [{ by: "app", ownerid: 7, at }],
+    "document/6": [{ by: "app", ownerid: 7, at: at - 2000 }],
+    "document/8": [{ by: "paid", ownerid: 7, at: at - 1000 }],
   });
   await follow(KIV, `clinic://?auth_mode=from_payment&response=${response}&alertMsg=Told&${about}&userid=7`);
   const left = KIV.permanentLocalStorage.get("payments_under_way") ?? {};
-  const found = Object.fromEntries(Object.entries(begun).map(([id, key]) => [id, left[key]?.by]));
+  const found = Object.fromEntries(Object.entries(begun).map(([id, key]) => [id, left[key]?.at(-1)?.by]));
   expect(found).toEqual({ 5: "app", 6: "app", 7: "app", 8: "paid", ...changes });
   expect(Object.keys(left)).not.toContain("reservation/9");
 });

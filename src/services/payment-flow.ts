@@ -10,7 +10,7 @@ import { isAppScheme } from "../utilities/app-scheme.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
-import { findUnderWay, forgetUnderWay, paymentKey, rememberUnderWay } from "./payments-under-way.ts";
+import { forgetUnderWay, paymentKey, rememberUnderWay } from "./payments-under-way.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -82,8 +82,8 @@ async function payInBrowserView(
     }
     // The patient may be back before the clinic has heard of the payment.
     const key = paymentKey(kind, id);
-    if (!findUnderWay(KIV, key)) takeBack = () => forgetUnderWay(KIV, key);
-    rememberUnderWay(KIV, key, "app");
+    const begun = rememberUnderWay(KIV, key, "app");
+    takeBack = () => forgetUnderWay(KIV, key, ({ at }) => at === begun);
     await browserView.open(webPaymentAddress(KIV, token, route, kind), {
       barColor: accentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
       onClosed() {

@@ -4,13 +4,21 @@ import { watchChange } from "../../core/page/ledger.ts";
 import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
-import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
+import { forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
 import { paymentMatter, sentPayment } from "./changes.ts";
 import { NOT_SENT, ONGOING } from "./contract.ts";
 import { danger, success, warning } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
-import { announcePaid, GRACE, PAUSE, type RunningPayment, statusNow } from "./running-payment.ts";
+import {
+  announcePaid,
+  forgetAttempt,
+  GRACE,
+  isAttemptOpen,
+  PAUSE,
+  type RunningPayment,
+  statusNow,
+} from "./running-payment.ts";
 
 /** The patient has pressed the button and left before anything was sent. */
 export function tellNotBegun({ outcome }: RunningPayment, now: PaymentEntity | undefined): void {
@@ -35,7 +43,7 @@ export async function tellElsewhere(
     const isAsked = KIV.isLoggedIn() && outcome.isOurs();
     const now = isAsked ? await statusNow(KIV, payment) : undefined;
     // The payment's or the appointment's own page has found it, and has said so.
-    if (!answer && isAsked && !findUnderWay(KIV, key)) return;
+    if (!answer && isAsked && !isAttemptOpen(KIV, payment)) return;
     if (now && isPaymentKnown(now)) {
       forgetUnderWay(KIV, key);
       announcePaid(KIV, payment);
@@ -44,7 +52,7 @@ export async function tellElsewhere(
     }
     if (answer) return outcome.tell(danger(answer.msg || t("Transaction Ko Title")));
     if (now && Date.now() - sentAt >= GRACE) {
-      forgetUnderWay(KIV, key);
+      forgetAttempt(KIV, payment);
       return outcome.tell(warning(t("Kiv Payment Not Received")));
     }
     if (!isAsked || Date.now() - sentAt >= GRACE) {

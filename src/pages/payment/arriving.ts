@@ -8,7 +8,7 @@ import { announcePaid, type RunningPayment, statusNow } from "./running-payment.
 
 export function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
   // The page of a request forgets it, once its record tells of the money too.
-  if (payment.kind === "request") rememberUnderWay(KIV, payment.key, "paid");
+  if (payment.kind === "request") rememberUnderWay(KIV, payment.key, "paid", payment.attempt);
   else forgetUnderWay(KIV, payment.key);
   announcePaid(KIV, payment);
   payment.ends.paid(msg);

@@ -7,7 +7,7 @@ import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import { takeProviderEnd } from "../../services/late-payment.ts";
-import { findUnderWay, paymentKey } from "../../services/payments-under-way.ts";
+import { findUnderWay, isLeftToProvider, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { watchBehindPage } from "./arriving.ts";
 import { paymentMatter } from "./changes.ts";
@@ -166,10 +166,11 @@ function showProvider(
   KIV.mainRegion.show(view);
   const before = findUnderWay(KIV, key);
   if (before?.by === "sent" && view.progress.advance("reopen")) {
+    payment.attempt = before.at;
     findOut(KIV, payment, before.at);
     return;
   }
-  if (before?.by === "provider") {
+  if (before && isLeftToProvider(before)) {
     tellOfProvider(KIV, payment, before);
   } else if (!empty(entity.payment_legacy_message)) {
     KIV.execute("KIV:alert", { type: "warning", msg: entity.payment_legacy_message ?? "" });

@@ -2,7 +2,7 @@ import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { isPaymentKnown } from "../../records/reservation-status.ts";
-import { findUnderWay } from "../../services/payments-under-way.ts";
+import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
 import { announcePayment } from "./changes.ts";
 import type { ProviderUtilities } from "./contract.ts";
@@ -25,6 +25,8 @@ export interface RunningPayment {
   provider: ProviderUtilities;
   /** The amounts to which the patient has said yes, by pressing the button below them. */
   amounts: Digits[];
+  /** This page's own attempt, by its moment. */
+  attempt?: number;
   /** When the patient last went to the provider, as far as this page knows and has said. */
   knownAttempt?: number;
   /** Shows the page anew, with the amount that the platform has named. */
@@ -36,6 +38,13 @@ export interface RunningPayment {
 }
 
 export const announcePaid = (KIV: Kiv, { kind }: RunningPayment): void => announcePayment(KIV, kind);
+
+export const isAttemptOpen = (KIV: Kiv, { key, attempt }: RunningPayment): boolean =>
+  findUnderWay(KIV, key, ({ at }) => at === attempt) !== undefined;
+
+/** Nothing was charged by it. Another window may have paid all the same. */
+export const forgetAttempt = (KIV: Kiv, { key, attempt }: RunningPayment): void =>
+  forgetUnderWay(KIV, key, ({ at }) => at === attempt);
 
 export const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
 

@@ -146,6 +146,33 @@ test("whoever is at the provider's page in another window hears of it before pay
   expect(app.calls("POST")).toEqual([PAY]);
 });
 
+test("whoever types a card while another window has gone to the provider hears of it, and is not charged yet", async () => {
+  const app = await opened();
+  app.view.submit = () => {};
+  app.view.submitClicked();
+  await settled(1000);
+  rememberUnderWay(app.KIV, "reservation/12", "provider");
+  const type = FakeView.prototype.submit.bind(app.view);
+  type();
+  await settled(1000);
+  expect([app.calls("POST"), app.alerts.at(-1)?.msg]).toEqual([[], "Kiv Payment Left For Provider"]);
+  // The bank refuses this card; the other window may still have paid.
+  app.replies[PAY] = [refused("CARD_REFUSED")];
+  type();
+  await settled();
+  expect([app.calls("POST"), findUnderWay(app.KIV, "reservation/12")?.by]).toEqual([[PAY], "provider"]);
+});
+
+test("a further step charges nothing once another window has paid", async () => {
+  const app = await opened({ [PAY]: [refused("VELQUIN_PAYMENT_STATUS_ONGOING"), ok()] });
+  app.view.submitClicked();
+  await settled();
+  app.replies[GET] = [withStatus(2)];
+  app.view.submit({ payment_ongoing: 1 });
+  await settled();
+  expect([app.calls("POST"), app.visits.length]).toEqual([[PAY], 1]);
+});
+
 test("a payment that was refused for want of a session is not looked for afterwards", async () => {
   let isLoggedIn = true;
   const checkAjaxResponse = (answer: ResponseEnvelope) => {

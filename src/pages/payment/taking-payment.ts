@@ -6,6 +6,7 @@ import {
   alone,
   findUnderWay,
   forgetUnderWay,
+  isLeftToProvider,
   rememberUnderWay,
   type UnderWay,
 } from "../../services/payments-under-way.ts";
@@ -20,6 +21,7 @@ import { amountOf } from "./payment-model.ts";
 import { postPayment } from "./requests.ts";
 import {
   announcePaid,
+  forgetAttempt,
   GRACE,
   PATIENCE,
   PAUSE,
@@ -65,7 +67,7 @@ function isAtProviderElsewhere(KIV: Kiv, payment: RunningPayment): boolean {
     payment.view.progress.advance("leave");
     return payment.ends.reported("success");
   }
-  if (other?.by !== "provider" || other.at === payment.knownAttempt) return false;
+  if (!other || !isLeftToProvider(other) || other.at <= (payment.knownAttempt ?? 0)) return false;
   tellOfProvider(KIV, payment, other);
   return true;
 }
@@ -78,8 +80,9 @@ export function tellOfProvider(KIV: Kiv, payment: RunningPayment, { at }: UnderW
 }
 
 /** The provider begins to take the money by itself. */
-export function leaveToProvider(KIV: Kiv, payment: RunningPayment): void {
-  payment.knownAttempt = rememberUnderWay(KIV, payment.key, "provider");
+export function leaveToProvider(KIV: Kiv, payment: RunningPayment, before?: number): void {
+  payment.attempt = rememberUnderWay(KIV, payment.key, "provider", before);
+  payment.knownAttempt = payment.attempt;
 }
 
 /** Whether there is still something to pay, asked before a provider may begin. */
@@ -114,28 +117,34 @@ async function sendAlone(
   const { kind, id, view, ends, provider, key } = payment;
   const { progress } = view;
   // A card may be entered for minutes, and another window may have paid in them. A further step belongs to a payment
-  // that the platform already knows as begun.
+  // that the platform already knows as begun: only what is surely paid holds it up.
   const isFurtherStep = !empty(data.payment_ongoing);
-  if (!isFurtherStep) {
-    const before = await statusBefore(KIV, payment);
-    if (payment.isOver()) {
-      tellNotBegun(payment, before);
-      return;
-    }
-    if (!before) {
-      progress.advance("refused");
-      KIV.TM.unblockLoading();
-      KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
-      provider.actionAfterErrorAlert(view, { result: "ERROR", exception: NOT_SENT });
-      return;
-    }
-    if (isOutdated(KIV, payment, before)) return;
+  const before = await (isFurtherStep ? statusNow : statusBefore)(KIV, payment);
+  if (payment.isOver()) {
+    tellNotBegun(payment, before);
+    return;
   }
-  rememberUnderWay(KIV, key, "sent");
+  if (isFurtherStep) {
+    if (before && isPaymentTaken(before)) {
+      progress.advance("found");
+      arriveAsFound(KIV, payment, before);
+      return;
+    }
+  } else if (before && isOutdated(KIV, payment, before)) {
+    return;
+  } else if (!before || isAtProviderElsewhere(KIV, payment)) {
+    // Whoever has paid there is led to the outcome.
+    if (!progress.advance("refused")) return;
+    KIV.TM.unblockLoading();
+    if (!before) KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
+    provider.actionAfterErrorAlert(view, { result: "ERROR", exception: NOT_SENT });
+    return;
+  }
+  payment.attempt = rememberUnderWay(KIV, key, "sent", isFurtherStep ? payment.attempt : undefined);
   const answer = await postPayment(KIV, kind, id, data, payment.outcome, onWithheld);
   // What comes after the patient has left still tells the next visit whether there is something to find out.
-  if (answer?.exception === ONGOING) leaveToProvider(KIV, payment);
-  else if (answer) forgetUnderWay(KIV, key);
+  if (answer?.exception === ONGOING) leaveToProvider(KIV, payment, payment.attempt);
+  else if (answer) forgetAttempt(KIV, payment);
   announcePaid(KIV, payment);
   if (payment.isOver()) {
     // Whoever opens the payment once more must not have to wait for this.
@@ -185,7 +194,7 @@ async function sendAlone(
  * look again, and not to pay.
  */
 export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.now()): Promise<void> {
-  const { view, provider, key } = payment;
+  const { view, provider } = payment;
   view.askToLookAgain(undefined);
   wait(KIV, t("Kiv Payment Being Looked Up"));
   for (;;) {
@@ -205,7 +214,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
     await pause(PAUSE);
     if (payment.isOver()) return tellElsewhere(KIV, payment, undefined, sentAt);
   }
-  forgetUnderWay(KIV, key);
+  forgetAttempt(KIV, payment);
   view.progress.advance("missing");
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
   // The same card once more: the provider charges what it has made of a card only once.
@@ -222,7 +231,7 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
     // Whoever has closed the provider's window may have paid in it all the same.
     const leadsOn = view.progress.advance("end") || (now && isPaymentKnown(now) && view.progress.advance("found"));
     if (!leadsOn) return;
-    if (now) forgetUnderWay(KIV, key);
+    if (now && isPaymentKnown(now)) forgetUnderWay(KIV, key);
     announcePaid(KIV, payment);
     ends.waited(now);
   });
@@ -234,7 +243,7 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
   const { progress } = view;
   if (payment.isOver() || !progress.advance("report")) return;
   // The platform may hear of it later than the patient.
-  if (end === "success") rememberUnderWay(KIV, key, "paid");
+  if (end === "success") rememberUnderWay(KIV, key, "paid", payment.attempt);
   KIV.TM.blockLoading();
   const now = await statusNow(KIV, payment);
   if (payment.isOver()) return;
@@ -249,7 +258,7 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
     return;
   }
   if (end === "success") announcePaid(KIV, payment);
-  else forgetUnderWay(KIV, key);
+  else forgetAttempt(KIV, payment);
   progress.advance(end === "close" && kind === "request" ? "close" : "end");
   if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));
 }

@@ -74,7 +74,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
     if (request && isPaymentKnown(request)) forgetUnderWay(KIV, key);
     const view = outcomeView(KIV, request, response, {
       pay: () => KIV.trigger("payment:payRequest", id, userid),
-      isUnderWay: findUnderWay(KIV, key) !== undefined,
+      isUnderWay: ![undefined, "unheard"].includes(findUnderWay(KIV, key)?.by),
       patient,
       refusal,
     });
