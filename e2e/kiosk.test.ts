@@ -112,6 +112,27 @@ test("on a kiosk a payment at the provider's page ends with thanks too", async (
   expect(await leftovers(page)).not.toMatch(/Petra|Lenz|1017/);
 });
 
+test("on a kiosk a payment that was called off is told to its own person, and not to whoever signs in next", async () => {
+  run.platform.control({ settings: { loginFirst: 1 }, sessionLimits: { idle: 1200, absolute: 3000 } });
+  const callOff = async (away: number) => {
+    const page = await run.open("?kiosk=7#payment/pay/7206/userid/1017");
+    await run.signIn(page, "petra.lenz");
+    await page.getByRole("button", { name: /^Pay €/ }).click();
+    await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
+    run.platform.control({ advance: away });
+    await page.getByRole("button", { name: "Cancel and go back" }).click();
+    return page;
+  };
+  const own = await callOff(0);
+  await own.getByText("not paid yet").waitFor();
+
+  const next = await callOff(7200);
+  await run.signIn(next);
+  await next.waitForURL(/#search/);
+  await run.pass(11);
+  expect(await leftovers(next)).toMatch(signedIn);
+});
+
 test.each([
   ["refused", { status: 200, answer: { result: "ERROR", msg: "Not now" } }],
   ["unanswered", { status: 502, answer: "Bad gateway" }],

@@ -5,16 +5,19 @@ const PATIENCE = 5000;
 
 /**
  * Signs the patient out after so many milliseconds, whatever the platform says to it, and leaves the next person a fresh
- * search. Whoever signs out by hand before that has made room already: the next person's turn has begun.
+ * search. Whoever signs out by hand before that has made room already: the next person's turn has begun. Answers with how
+ * to call it off.
  */
-export function makeRoomIn(KIV: Kiv, delay: number): void {
+export function makeRoomIn(KIV: Kiv, delay: number): () => void {
   const sessionid = KIV.getSessionid();
   let isOver = false;
-  KIV.vent.once("session:reset", () => {
+  const end = () => {
     isOver = true;
-  });
+  };
+  KIV.vent.once("session:reset", end);
   const isStillTheirs = () => !isOver && KIV.getSessionid() === sessionid;
   setTimeout(() => isStillTheirs() && void makeRoom(KIV, isStillTheirs), delay);
+  return end;
 }
 
 async function makeRoom(KIV: Kiv, isStillTheirs: () => boolean): Promise<void> {

@@ -6,7 +6,7 @@ import { lookUpPrepaid, type PaymentOutcome } from "./prepaid.ts";
 
 const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
 
-it.each<[outcome: PaymentOutcome, visits: object[], begun: string[]]>([
+it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], wish?: { isChosen?: true }]>([
   ["unpaid", [due], []],
   ["begun", [due], ["0"]],
   // The first of two is on its way, and the second still waits for its payment.
@@ -14,7 +14,12 @@ it.each<[outcome: PaymentOutcome, visits: object[], begun: string[]]>([
   ["begun", [{ ...due, payment_status: 2 }, due], ["1"]],
   ["paid", [{ ...due, payment_status: 2 }], ["0"]],
   ["cancelled", [{ ...due, is_pending: constants.RES_ADMIN_CANCELLED }], ["0"]],
-])("calls what was booked %s", async (outcome, visits, begun) => {
+  ["paid", [{ ...due, payment_required: 1 }], []],
+  ["unpaid", [{ ...due, payment_required: 1 }], [], { isChosen: true }],
+  ["paid", [{ ...due, payment_required: 0 }], [], { isChosen: true }],
+  // Somebody else is signed in.
+  ["closed", [{ result: "ERROR" }], []],
+])("calls what was booked %s", async (outcome, visits, begun, wish = {}) => {
   const stored = new Map<string, unknown>();
   const KIV = fakeKiv({
     constants,
@@ -23,11 +28,12 @@ it.each<[outcome: PaymentOutcome, visits: object[], begun: string[]]>([
       get: (name: string) => stored.get(name),
       set: (name: string, value: unknown) => stored.set(name, value),
     },
-    ajaxRest: async ({ searchPath }: { searchPath: string }) => ({
-      result: "OK",
-      return: { resid: searchPath.split("/")[1], ...visits[Number(searchPath.split("/")[1])] },
-    }),
+    ajaxRest: async ({ searchPath }: { searchPath: string }) => {
+      const resid = searchPath.split("/")[1];
+      const visit = visits[Number(resid)];
+      return { result: "OK", return: { resid, ...visit }, ...(visit && "result" in visit && visit) };
+    },
   });
   for (const id of begun) rememberUnderWay(KIV, paymentKey("reservation", id), "provider");
-  expect(await lookUpPrepaid(KIV, { ids: visits.map((_, id) => String(id)) })).toBe(outcome);
+  expect(await lookUpPrepaid(KIV, { ids: visits.map((_, id) => String(id)), ...wish })).toBe(outcome);
 });

@@ -1,13 +1,22 @@
 import type { Id } from "../core/envelope.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { NO_ANSWER } from "../core/requests/requests.ts";
+import type { ReservationFields } from "../records/reservation-fields.ts";
 import { readReservation } from "../records/reservation-requests.ts";
-import { isPaymentCompulsory, isPaymentOpen, isReservationCancelled } from "../records/reservation-status.ts";
+import {
+  isPaymentCompulsory,
+  isPaymentOpen,
+  isReservationCancelled,
+  isReservationPaymentDisabled,
+} from "../records/reservation-status.ts";
 import { findUnderWay, paymentKey } from "../services/payments-under-way.ts";
 
 /** Appointments that were booked on a kiosk and have to be paid in advance: its last page says whether they are. */
 export interface Prepaid {
   ids: Id[];
+  /** The patient wanted to pay now, also for what can be paid at the clinic. */
+  isChosen?: boolean;
   /** Within what time the clinic cancels what is not paid. */
   deadline?: number | string;
 }
@@ -20,15 +29,21 @@ export function notePrepaid(KIV: Kiv, prepaid: Prepaid | undefined): void {
 
 export const findPrepaid = (KIV: Kiv): Prepaid | undefined => KIV.localStorage.get(KEY);
 
-/** "begun": the patient has paid as far as this device knows, and the clinic may hear of it later. */
-export type PaymentOutcome = "paid" | "begun" | "unpaid" | "cancelled" | "unknown";
+/**
+ * "begun": the patient has paid as far as this device knows, and the clinic may hear of it later. "closed": whoever is
+ * signed in may not see these appointments.
+ */
+export type PaymentOutcome = "paid" | "begun" | "unpaid" | "cancelled" | "unknown" | "closed";
 
 /** What has become of the payments, however the patient has left them. */
-export async function lookUpPrepaid(KIV: Kiv, { ids }: Prepaid): Promise<PaymentOutcome> {
+export async function lookUpPrepaid(KIV: Kiv, { ids, isChosen }: Prepaid): Promise<PaymentOutcome> {
   const answers = await Promise.all(ids.map((id) => readReservation(KIV, id)));
+  if (answers.some((answer) => answer?.result === "ERROR" && answer.exception !== NO_ANSWER)) return "closed";
   const found = answers.map((answer) => (answer?.result === "OK" ? answer.return : undefined));
+  const isAsked = (one: ReservationFields) =>
+    isPaymentCompulsory(one) || (isChosen && !isReservationPaymentDisabled(one));
   const isDue = (one: (typeof found)[number]) =>
-    one && isPaymentCompulsory(one) && !isFree(one.activityPrice) && isPaymentOpen(one);
+    one && isAsked(one) && !isFree(one.activityPrice) && isPaymentOpen(one);
   if (found.some((one) => one && isReservationCancelled(one))) return "cancelled";
   const due = ids.filter((_, place) => isDue(found[place]));
   const isBegun = (id: Id) => findUnderWay(KIV, paymentKey("reservation", id)) !== undefined;

@@ -158,20 +158,20 @@ export function register(KIV: Kiv): void {
     else KIV.trigger("availabilities:show", encodeFormData(criteria));
   };
 
-  const showKioskEnd = (done: Segment) => {
+  const showKioskEnd = (done: Segment, id: Segment) => {
     // Goes on when the page is left, or cannot be had: whoever walks away is signed out all the same.
-    if (KIV.isKioskKiv()) makeRoomIn(KIV, KIOSK_READING);
+    const keepTurn = KIV.isKioskKiv() && KIV.isLoggedIn() ? makeRoomIn(KIV, KIOSK_READING) : () => {};
     return showLateScreen(
       KIV,
       () => import("./kiosk/landing.ts"),
-      ({ showKioskLanding }) => showKioskLanding(KIV, done),
+      ({ showKioskLanding }) => showKioskLanding(KIV, { done, id, keepTurn }),
     );
   };
 
   KIV.addInitializer(() =>
     addRoutes({
       availabilities: showEmptyQuery,
-      "availabilities/kiosk(/:done)": (done) => run(showKioskEnd, done),
+      "availabilities/kiosk(/:done)(/:id)": (done, id) => run(showKioskEnd, done, id),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id":
         chosenPage("showBookingSummary"),

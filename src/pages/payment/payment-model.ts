@@ -7,7 +7,7 @@ import { paymentKey } from "../../services/payments-under-way.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { ProviderModule } from "./contract.ts";
-import { KIOSK_END, KIOSK_UNPAID } from "./kiosk.ts";
+import { kioskEnd } from "./kiosk.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "./model.ts";
 import { loadProvider } from "./providers/index.ts";
 import { getPayable } from "./requests.ts";
@@ -22,8 +22,9 @@ const underscored = (text: string) => text.replaceAll(" ", "_");
 
 function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) {
   const [id, userid] = [pathSegment(entityId), pathSegment(person)];
-  // The next person must not find this one's appointment.
-  if (kind === "reservation" && KIV.isKioskKiv()) return { ok: KIOSK_END, cancel: KIOSK_UNPAID };
+  if (kind === "reservation" && KIV.isKioskKiv()) {
+    return { ok: kioskEnd(entityId), cancel: kioskEnd(entityId, "unpaid") };
+  }
   const forPatient = empty(person) ? "" : `userid/${userid}`;
   // The payment's own page tells staff what has become of it, and leads on to the patient's appointment.
   if (kind !== "request" && KIV.isAdminLoggedIn()) {

@@ -381,9 +381,9 @@ test("on a kiosk the payment ends with the page that signs the patient out", asy
   const app = await opened({ [PAY]: [ok()] }, paymentKiv({ members: { isKioskKiv: () => "7" } }));
   app.view.submitClicked();
   await settled();
-  expect(app.visits).toEqual([["page", "availabilities", "kiosk", { alert: expect.any(Object) }]]);
+  expect(app.visits).toEqual([["page", "availabilities", "kiosk/payment/12", { alert: expect.any(Object) }]]);
   app.view.clearPayment();
-  expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk/unpaid"]);
+  expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk/unpaid/12"]);
 });
 
 test("a further step of the provider belongs to the same payment", async () => {

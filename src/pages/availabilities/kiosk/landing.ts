@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
-import { forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
+import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { pause } from "../../../utilities/pending.ts";
 import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
 import "./availabilities-kiosk.hbs";
@@ -12,16 +12,16 @@ const PAUSE = 2000;
 
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
-  private readonly prepaid: Prepaid | undefined;
   private payment: PaymentOutcome;
 
   constructor(
     private readonly KIV: Kiv,
     private readonly isRequest: boolean,
+    private readonly prepaid: Prepaid | undefined,
+    private readonly begin: () => void,
   ) {
     super();
-    this.prepaid = findPrepaid(KIV);
-    this.payment = this.prepaid ? "unknown" : "paid";
+    this.payment = prepaid ? "unknown" : "paid";
   }
 
   override data() {
@@ -37,6 +37,7 @@ class KioskLanding extends View {
         unpaid: t("Kiosk Unpaid"),
         cancelled: t("Kiosk Cancelled"),
         unknown: t("Kiosk Reserved"),
+        closed: "",
       }[this.payment],
       advice: [
         this.payment === "unpaid" && t("Kiosk Pay From Home"),
@@ -54,10 +55,11 @@ class KioskLanding extends View {
 
   /** The patient may have put the payment off, and the clinic may hear of a payment while they read. */
   private async followPayment(): Promise<void> {
-    if (this.isRequest || !this.prepaid) return;
+    if (!this.prepaid) return;
     while (!this.isDestroyed && this.payment !== "paid" && this.payment !== "cancelled") {
       const now = await lookUpPrepaid(this.KIV, this.prepaid);
       if (this.isDestroyed) return;
+      if (now === "closed") return this.begin();
       if (now !== this.payment) {
         this.payment = now;
         this.render();
@@ -67,18 +69,40 @@ class KioskLanding extends View {
   }
 }
 
-/** The last page of a booking, or of a request to the clinic, on a device that one person after another uses. */
-export function showKioskLanding(KIV: Kiv, done?: string | null): void {
+interface KioskEnd {
+  /** "request" to the clinic, "payment", or "unpaid" when that was called off; nothing after a booking. */
+  done: string | null | undefined;
+  /** The appointment that was to be paid. */
+  id: string | null | undefined;
+  /** Whoever is signed in stays so. */
+  keepTurn: () => void;
+}
+
+/** What the device knows of this booking holds for its own appointments only. */
+function prepaidBy(KIV: Kiv, id: KioskEnd["id"]): Prepaid | undefined {
+  const booked = findPrepaid(KIV);
+  if (!id) return booked;
+  const isBooked = booked?.ids.some((one) => String(one) === id);
+  return { ids: [id], isChosen: true, ...(isBooked && { deadline: booked?.deadline }) };
+}
+
+/** The last page of a booking, of a payment or of a request to the clinic, where one person after another stands. */
+export function showKioskLanding(KIV: Kiv, { done, id, keepTurn }: KioskEnd): void {
   KIV.TM.unblockLoading();
-  // A copied address tells nobody on a device of their own that something is booked, and signs nobody out there.
-  if (!KIV.isKioskKiv()) {
-    KIV.changePage("search", null, { replace: true });
+  const begin = () => KIV.changePage("search", null, { replace: true });
+  if (KIV.isKioskKiv()) takeProviderEnd(KIV);
+  // A copied address tells nobody on a device of their own that something is booked, and signs nobody out there. At a
+  // kiosk the provider may lead back when the next person stands there.
+  if (!KIV.isKioskKiv() || !KIV.isLoggedIn()) {
+    begin();
     return;
   }
-  takeProviderEnd(KIV);
   // Called off at the provider's, or put off.
-  if (done === "unpaid") {
-    for (const id of findPrepaid(KIV)?.ids ?? []) forgetUnderWay(KIV, paymentKey("reservation", id));
-  }
-  KIV.mainRegion.show(new KioskLanding(KIV, done === "request"));
+  if (done === "unpaid" && id) callOffUnderWay(KIV, paymentKey("reservation", id));
+  const isRequest = done === "request";
+  const view = new KioskLanding(KIV, isRequest, isRequest ? undefined : prepaidBy(KIV, id), () => {
+    keepTurn();
+    begin();
+  });
+  KIV.mainRegion.show(view);
 }

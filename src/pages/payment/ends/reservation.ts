@@ -39,7 +39,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   /** The phone app shows the outcome by itself when it has opened the page. */
   const lead = (alert: AlertOptions | null, open: () => void) => {
     closePage(KIV);
-    if (!callingApp(KIV, "reservation")) return goOnFromAppointment(KIV, alert, open);
+    if (!callingApp(KIV, "reservation")) return goOnFromAppointment(KIV, resid, alert, open);
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
     const response = type === "success" ? "success" : "error";
     const details = [response, type, alert?.msg ?? "", resid, userid] as const;

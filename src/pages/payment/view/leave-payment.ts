@@ -3,7 +3,7 @@ import { leavePageFor, leaveTo } from "../../../core/navigation/leave-page.ts";
 import { isReturnAddress } from "../../../utilities/app-scheme.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { handBack } from "../ends/ends.ts";
-import { goOnFromAppointment, KIOSK_UNPAID } from "../kiosk.ts";
+import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentModel } from "../model.ts";
 import { callingApp } from "../return-addresses.ts";
 import type { PayOptions } from "./template-data.ts";
@@ -11,12 +11,12 @@ import type { PayOptions } from "./template-data.ts";
 /** Leaves the payment page without paying, back to where the patient came from. */
 export function leavePayment(
   KIV: Kiv,
-  { type, model, userid }: PayOptions,
+  { type, model, userid, entityId = "" }: PayOptions,
   { cancel_return }: Partial<PaymentModel>,
   defaultPage = "reservations",
 ): void {
   const leaveHere = () => {
-    if (type === "reservation") goOnFromAppointment(KIV, null, () => KIV.changePage(defaultPage), KIOSK_UNPAID);
+    if (type === "reservation") goOnFromAppointment(KIV, entityId, null, () => KIV.changePage(defaultPage), "unpaid");
     else if (type !== "document") KIV.changePage(defaultPage);
     else KIV.changePage("dossier", `user/${pathSegment(userid)}/documents/${pathSegment(model?.downloadid)}`);
   };

@@ -136,7 +136,7 @@ export abstract class Pay extends View {
     if (alert && alert !== "unknown") {
       progress.advance("leave");
       closePage(KIV);
-      goOnFromAppointment(KIV, alert, () =>
+      goOnFromAppointment(KIV, entity.resid ?? "", alert, () =>
         KIV.goToPrintReservation(entity.resid ?? "", options.userid ?? undefined, alert),
       );
       return false;

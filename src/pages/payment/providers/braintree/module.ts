@@ -26,7 +26,7 @@ const completePaymentModel: ProviderUtilities["completePaymentModel"] = (
     const alert = { type: "danger", msg: t("Braintree Token Error") } as const;
     if (kind === "reservation") {
       closePage(KIV);
-      goOnFromAppointment(KIV, alert, () => KIV.goToMyReservations(userid ?? undefined, alert));
+      goOnFromAppointment(KIV, entity.resid ?? "", alert, () => KIV.goToMyReservations(userid ?? undefined, alert));
       return undefined;
     }
     // A stored card needs no token, and there is no other page from which these could be paid.

@@ -138,7 +138,7 @@ class ConektaView extends FormPostView {
     } else {
       closePage(KIV);
       const alert = { type: "warning", msg } as const;
-      goOnFromAppointment(KIV, alert, () => KIV.goToPrintReservation(resid, options.userid ?? undefined, alert));
+      goOnFromAppointment(KIV, resid, alert, () => KIV.goToPrintReservation(resid, options.userid ?? undefined, alert));
     }
   }
 }
