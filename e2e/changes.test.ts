@@ -87,8 +87,10 @@ test("a question to a doctor is asked once, and known to be there, though the pl
   await send.click();
   await page.getByText("we keep looking, and tell you here").waitFor();
   await comesBack();
-  await page.getByText("Conversation open").waitFor();
+  await page.getByText("Dr. Elena Marchetti: Sent").waitFor();
   await page.getByText("The connection was lost").waitFor({ state: "detached" });
+  await button(page, "Back to conversations").click();
+  await page.getByText("Conversation open").waitFor();
   expect(app.platform.log().filter(({ call }) => call.startsWith("POST talkToDoctor"))).toHaveLength(1);
 });
 
@@ -137,7 +139,8 @@ test("the front desk registers a new patient once, though the platform went away
   await page.getByText("we keep looking, and tell you here").waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
   await comesBack();
-  await page.getByText("The patient has been saved").waitFor();
+  await page.getByText("Lucia Zorzi: The patient has been saved").waitFor();
+  await save.click();
   await page.getByRole("main").getByText("Lucia Zorzi").first().waitFor();
   const named = [...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Zorzi");
   expect(named).toHaveLength(1);

@@ -103,11 +103,12 @@ test("a relative is added, once also when the line breaks and stays down; then c
   await save.click();
   await alert(page, /we keep looking/);
   await page.context().setOffline(false);
-  await page.getByRole("button", { name: "Nora Rinaldi" }).click();
+  await alert(page, /Nora Rinaldi: .* has been added/);
+  // Nobody is led away from the form, and what is added there is about the same child.
   await hook(page, "profile-add-more").click();
   await page.getByLabel("Place of birth").fill("Padova");
   await save.click();
-  await alert(page, /have been saved/);
+  await page.waitForURL(/family\/list/);
   expect(sent("POST users/1001/children")).toHaveLength(1);
 
   await page.getByRole("button", { name: "Nora Rinaldi" }).click();

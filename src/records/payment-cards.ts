@@ -35,8 +35,9 @@ const kindOf = (name: string, isMade: (now: string, before: string) => boolean):
 
 export const newCard: ChangeKind<Change, StoredPayment> = {
   ...kindOf("newCard", (now, before) => now !== "" && now !== before),
-  // What the provider has made of a card is good for one attempt: whoever sends again may have typed another one.
   isNew: true,
+  // What the provider has made of a card is good for one attempt: whoever sends again may have typed another one.
+  isSame: () => false,
 };
 
 export const removedCard = kindOf("removedCard", (now, before) => now !== before);
@@ -56,8 +57,9 @@ export function storeCard(KIV: Kiv, card: RequestData, page: Page): Promise<Resu
   return makeChange(KIV, newCard, {
     ...page,
     ...change,
-    async send(outcome, before) {
-      if (before) change.data.id = idOf(before);
+    async send(outcome) {
+      // An earlier one may have been stored since.
+      change.data.id = inLedger(KIV).data.id;
       const ajax = { options: { method: "POST" as const }, data: card };
       const answer = await KIV.ajaxRest<StoredPayment>({ searchPath: "user_payments", ajax, ...awaited, outcome });
       if (answer.result === "OK" && KIV.isLoggedIn() && outcome.isOurs())

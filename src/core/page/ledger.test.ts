@@ -141,7 +141,7 @@ describe("the ledger", () => {
     userid = "1";
     KIV.vent.trigger("session:set");
     await vi.advanceTimersByTimeAsync(1);
-    expect(messages()).toEqual(["Kiv Change Unknown", "Kiv Change Arrived"]);
+    expect(messages()).toEqual(["Kiv Change Unknown", "Note A: Kiv Change Arrived"]);
 
     await afterSilence();
     stored = ["A"];
@@ -169,7 +169,7 @@ describe("the ledger", () => {
     expect((await change()).state).toBe("made");
     expect(send).toHaveBeenCalledOnce();
 
-    const making = { ...kind, isNew: true };
+    const making = { ...kind, isNew: true, isSame: () => true };
     await afterSilence(making);
     const again = change(making);
     await vi.advanceTimersByTimeAsync(3000);
@@ -178,6 +178,45 @@ describe("the ledger", () => {
     send.mockResolvedValueOnce({ result: "OK" });
     expect((await change(making, "A, corrected")).state).toBe("made");
     expect(send).toHaveBeenLastCalledWith(expect.anything(), "A");
+  });
+
+  const another = { ...kind, name: "removal", look: async () => stored && { isMade: false } };
+  it.each<[string, ChangeKind<{ text: string }, string>, string, string]>([
+    ["corrected", kind, "B", "note:1"],
+    ["something else is done to it", another, "A", "note:1"],
+    ["the next one is entered", { ...kind, isNew: true }, "B", "note:2"],
+  ])("sends nothing else as long as nobody can tell, when what was sent is then %s", async (_, next, text, matter) => {
+    const [show, made] = [vi.fn(), { ...kind, isNew: next.isNew }];
+    stored = undefined;
+    send.mockResolvedValueOnce(silence);
+    await makeChange(KIV, made, { matter: "note:1", about: "Note A", data: { text: "A" }, send, show });
+    show.mockClear();
+    expect((await change(next, text, matter)).state).toBe("notMade");
+    expect([messages().at(-1), send.mock.calls.length]).toEqual(["Kiv Change Waits", 1]);
+    stored = ["A"];
+    KIV.trigger("platform:back");
+    await vi.advanceTimersByTimeAsync(1);
+    // Whoever has entered something else since must not take that for saved, nor be led away from it.
+    expect([messages().at(-1), show.mock.calls]).toEqual(["Note A: Kiv Change Arrived Kiv Change Held Back", []]);
+    send.mockResolvedValueOnce({ result: "OK" });
+    expect((await change(next, text, matter)).state).toBe("made");
+    expect(send).toHaveBeenLastCalledWith(expect.anything(), undefined);
+  });
+
+  it("does not send what was chosen in ignorance of an earlier change, which has arrived after all", async () => {
+    await afterSilence();
+    stored = ["A"];
+    expect((await change(another)).state).toBe("notMade");
+    expect([messages().at(-1), send.mock.calls.length]).toEqual(["Kiv Change Arrived Kiv Change Held Back", 1]);
+  });
+
+  it("forgets at once what was refused", async () => {
+    send.mockResolvedValue({ result: "ERROR", msg: "Too late" });
+    const making = { ...kind, isNew: true };
+    await change(making);
+    stored = ["A"];
+    await change(making);
+    expect([send.mock.calls.length, openChanges.size]).toEqual([2, 0]);
   });
 
   it("leaves it to the latest change of a matter to speak", async () => {

@@ -46,16 +46,21 @@ export interface ChangeKind<Data extends object, Found = unknown> {
   onMade?(KIV: Kiv, data: Data): void;
   /** It makes something new: sent twice, there would be two. */
   isNew?: boolean;
+  /** Whether what was sent before under the same matter was this very thing. All data are the same unless given. */
+  isSame?(before: Data, now: Data): boolean;
 }
 
 interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" | "about" | "whom" | "data"> {
-  /** `before` is what an earlier try of something new, whose answer was lost, has made. */
+  /** `before` is what an earlier try of the same new thing, whose answer was lost, has made. */
   send(outcome: Outcome, before?: Found): Promise<ResponseEnvelope | undefined>;
   /** For a page that shows one record after another in place. */
   isShown?(): boolean;
-  /** To whoever has stayed: leads on, or shows it in the page, in place of the message. */
+  /** To whoever still waits: leads on, or shows it in the page, in place of the message. */
   show?(result: Result<Found>, alert: AlertOptions, outcome: Outcome): void;
-  /** Wherever the person is, once it is known whether the change was made. */
+  /**
+   * Wherever the person is, once it is known whether the change was made, which may be much later: notes and draws what
+   * the platform has, and touches nothing that was entered or chosen since.
+   */
   onKnown?(result: Result<Found>): void;
   /** Whoever has stayed sees on the page what was made. */
   isSeen?: boolean;
@@ -65,18 +70,27 @@ interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" 
 
 export type ChangePage<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "isSeen" | "takeOver">;
 
-interface Change<Data extends object, Found> extends ChangePage<Found> {
+interface Change<Data extends object = object, Found = unknown> extends ChangePage<Found> {
   KIV: Kiv;
   kind: ChangeKind<Data, Found>;
   entry: Entry<Data>;
   outcome: Outcome;
   /** Whose turn it was. */
   whose: string;
+  /** Nobody waits for it any more: the person knows that nobody can tell yet. */
+  isLetGo?: boolean;
+  /** Something else was to be sent meanwhile, and was not. */
+  hasHeldBack?: boolean;
+  /** The same was sent before, without an answer. */
+  isAgain?: boolean;
+  /** Resolves once an answer has come, or was looked for. */
+  isAnswered?: Promise<unknown>;
 }
 
 /** Whatever still looks for the outcome of an earlier change would call "not made" what a later one has changed. */
-const latest = new Map<string, Entry>();
-const isLatest = ({ entry }: { entry: Entry }) => latest.get(entry.matter) === entry;
+// biome-ignore lint/suspicious/noExplicitAny: of every kind
+const latest = new Map<string, Change<any, any>>();
+const isLatest = ({ entry }: { entry: Entry }) => latest.get(entry.matter)?.entry === entry;
 
 /** Longest wait for one look, in milliseconds: a line may be dead without a word. */
 const PATIENCE = 20_000;
@@ -91,32 +105,71 @@ const usual: Record<ChangeState, () => AlertOptions> = {
   unknown: () => ({ type: "warning", msg: t("Kiv Change Unknown") }),
 };
 
-function begin<Data extends object, Found>(
+function prepare<Data extends object, Found>(
   KIV: Kiv,
   kind: ChangeKind<Data, Found>,
   entry: Entry<Data>,
   page: ChangePage<Found>,
 ): Change<Data, Found> {
   const { matter, about } = entry;
-  latest.set(matter, entry);
-  keepEntry(KIV, entry);
-  const { whose } = KIV.localStorage;
-  return { ...page, KIV, kind, entry, whose, outcome: awaitOutcome(KIV, { about, matter, isShown: page.isShown }) };
+  const isShown = () => !change.isLetGo && (page.isShown?.() ?? true);
+  const outcome = awaitOutcome(KIV, { about, matter, isShown });
+  const change: Change<Data, Found> = { ...page, KIV, kind, entry, whose: KIV.localStorage.whose, outcome };
+  return change;
+}
+
+function begin<Data extends object, Found>(change: Change<Data, Found>): Change<Data, Found> {
+  latest.set(change.entry.matter, change);
+  keepEntry(change.KIV, change.entry);
+  return change;
 }
 
 /** Also while its person is signed out by the clinic, and may come back. At a kiosk each visitor is somebody else. */
 const isAwaited = ({ KIV, entry, whose }: Pick<Change<object, never>, "KIV" | "entry" | "whose">) =>
   isLatest({ entry }) &&
+  isOpen(entry) &&
   (entry.ownerid ? KIV.localStorage.of(entry.ownerid) !== undefined : KIV.localStorage.whose === whose);
 
-async function look<Data extends object, Found>(
-  { KIV, kind, entry }: Change<Data, Found>,
-  data = entry.data,
-): Promise<Look<Found> | undefined> {
+async function look<Data extends object, Found>({
+  KIV,
+  kind,
+  entry,
+}: Change<Data, Found>): Promise<Look<Found> | undefined> {
   // Nobody else's session can tell, nor may it be asked for this.
   if (!isOwn(KIV, entry)) return undefined;
-  const found = kind.look(KIV, data).catch(() => undefined);
+  const found = kind.look(KIV, entry.data).catch(() => undefined);
   return (await Promise.race([found, pause(PATIENCE)])) ?? undefined;
+}
+
+/** What there is to say of it. */
+function wordsOf<Data extends object, Found>(
+  { KIV, kind, entry, hasHeldBack }: Change<Data, Found>,
+  result: Result<Found>,
+  isHere = false,
+): Words {
+  const { state, answer } = result;
+  const { msg, ...words }: Words = {
+    ...usual[state](),
+    ...(answer?.msg && { msg: answer.msg }),
+    ...kind.words?.(KIV, entry.data, result, isHere),
+  };
+  return { ...words, msg: hasHeldBack && state !== "unknown" ? `${msg} ${t("Kiv Change Held Back")}` : msg };
+}
+
+/** To whoever still waits, in the page where it has an answer of its own; by its name to a person who has gone on. */
+function tell<Data extends object, Found>(
+  { KIV, entry, outcome, show }: Change<Data, Found>,
+  result: Result<Found>,
+  { name, ...alert }: Words,
+): void {
+  const isHere = outcome.isHere();
+  if (isHere && entry.whom) alert.msg = `${escapeMarkup(entry.whom)}: ${alert.msg}`;
+  result.msg = alert.msg;
+  if (isHere && show) {
+    // What was said as long as nobody knew is over.
+    KIV.trigger("change:begins", entry.matter);
+    show(result, alert, outcome);
+  } else outcome.tell(alert, name);
 }
 
 /** Writes down what is known now, and tells the person and the pages. */
@@ -126,12 +179,14 @@ function note<Data extends object, Found>(
   { answer, now }: Pick<Result<Found>, "answer" | "now">,
   isTold = false,
 ): Result<Found> {
-  const { KIV, kind, entry, outcome, show, onKnown, isSeen } = change;
+  const { KIV, kind, entry, outcome, onKnown, isSeen } = change;
   const wasUnknown = entry.state === "unknown";
   const state = nextState(entry.state, event) ?? entry.state;
   entry.state = state;
-  // Something new may arrive later still, or stand behind an error: it must not be made twice.
-  if (isLatest(change)) keepEntry(KIV, entry, state !== "made" && kind.isNew);
+  // Something new may arrive later still, or stand behind an error, or in a form that nobody waits in front of any more:
+  // it must not be made twice. What the platform has refused is over.
+  const mayComeAgain = state === "refused" ? !answer || change.isAgain : state === "notMade" || wasUnknown;
+  if (isLatest(change)) keepEntry(KIV, entry, kind.isNew && mayComeAgain);
   const result: Result<Found> = { state, answer, now };
   // Whoever has signed in since must not get what belongs to the person before.
   const isKnown = state !== "unknown" && outcome.isOurs();
@@ -144,21 +199,9 @@ function note<Data extends object, Found>(
   if (isTold || (!answer && !isLatest(change))) return result;
   const isHere = outcome.isHere();
   if (isHere && isSeen && state === "made" && !wasUnknown) return result;
-  const { name, ...own } = kind.words?.(KIV, entry.data, result, isHere) ?? {};
-  const alert: AlertOptions = {
-    ...usual[state](),
-    ...(answer?.msg && { msg: answer.msg }),
-    // Nobody sits and waits for it any more.
-    ...(wasUnknown && { ignoreTimeout: true }),
-    ...own,
-  };
-  if (isHere && entry.whom) alert.msg = `${escapeMarkup(entry.whom)}: ${alert.msg}`;
-  result.msg = alert.msg;
-  if (isHere && show) {
-    // What was said as long as nobody knew is over.
-    KIV.trigger("change:begins", entry.matter);
-    show(result, alert, outcome);
-  } else outcome.tell(alert, name);
+  // Nobody sits and waits any more for what was unknown.
+  tell(change, result, { ...(wasUnknown && { ignoreTimeout: true }), ...wordsOf(change, result, isHere) });
+  change.isLetGo = state === "unknown";
   return result;
 }
 
@@ -221,18 +264,70 @@ async function findOut<Data extends object, Found>(change: Change<Data, Found>):
   return result;
 }
 
-/** Before the same is sent again. Of something new there would be two: as long as nobody can tell, it is not sent. */
-async function lookAtEarlier<Data extends object, Found>(
-  change: Change<Data, Found>,
-  earlier: Entry<Data>,
-): Promise<Look<Found> | "unknown" | undefined> {
-  const { kind, entry } = change;
-  if (!kind.isNew) return look(change);
-  const found = await look(change, earlier.data);
-  if (found || !isOpen(earlier)) return found;
-  entry.data = earlier.data;
-  return "unknown";
+let kindTable: KindTable = {};
+
+/** As it runs in this window, or as it was left when the page was loaded anew. */
+async function runningChange(KIV: Kiv, entry: Entry, like: ChangeKind<never>): Promise<Change | undefined> {
+  const running = latest.get(entry.matter) as Change | undefined;
+  if (running && isOwn(KIV, running.entry)) return running;
+  const kind = entry.kind === like.name ? like : await kindTable[entry.kind]?.();
+  const change = kind && prepare(KIV, kind as ChangeKind<object>, entry, { isShown: () => false });
+  return change && isOpen(entry) ? begin(change) : change;
 }
+
+interface Earlier<Found> {
+  /** What the platform has of the very same, whose answer was lost. */
+  found?: Look<Found> | undefined;
+  /** Why nothing can be sent now. */
+  held?: Pick<Result, "state" | "msg">;
+}
+
+/**
+ * What has to be known before a change is sent. As long as nobody can tell what has become of an open one, no other of its
+ * matter begins, and nothing else new of its kind: it would not get through either, and the two might be taken for one.
+ */
+async function settleEarlier<Data extends object, Found>(
+  KIV: Kiv,
+  kind: ChangeKind<Data, Found>,
+  { matter, data }: Pick<Entry<Data>, "matter" | "data">,
+  rivals: Entry[],
+): Promise<Earlier<Found>> {
+  const earlier: Earlier<Found> = {};
+  for (const rival of rivals) {
+    const change = await runningChange(KIV, rival, kind);
+    if (!change) continue;
+    const { entry } = change;
+    if (entry.state === "sent") await Promise.race([change.isAnswered, pause(PATIENCE)]);
+    const isOfMatter = entry.matter === matter;
+    const isOfKind = entry.kind === kind.name;
+    const isSame =
+      isOfMatter &&
+      isOfKind &&
+      (kind.isSame?.(entry.data as Data, data) ?? JSON.stringify(entry.data) === JSON.stringify(data));
+    const found = await look(change);
+    // What makes nothing new can be sent as often as it takes.
+    if (isSame && !found && !kind.isNew) continue;
+    if (isOpen(entry) && !found) {
+      change.hasHeldBack ||= !isSame;
+      return { held: isSame ? { state: "unknown" } : { state: "notMade", msg: t("Kiv Change Waits") } };
+    }
+    if (isSame) earlier.found = found as Look<Found> | undefined;
+    else if (!isOpen(entry)) continue;
+    else if (!isOfMatter) conclude(change, found);
+    else if (found?.isMade && !isOfKind) {
+      // Whoever has cancelled an appointment and then confirms it has not seen that it was cancelled.
+      change.hasHeldBack = true;
+      const { state, now } = note(change, "found", found, true);
+      return { held: { state: "notMade", msg: wordsOf(change, { state, now }).msg } };
+    } else note(change, found?.isMade ? "found" : "missing", { now: found?.now }, true);
+  }
+  return earlier;
+}
+
+const rivalsOf = (KIV: Kiv, { name, isNew }: ChangeKind<never>, matter: string): Entry[] =>
+  openEntries(KIV).filter(
+    (entry) => entry.matter === matter || (isNew && entry.kind === name && entry.state === "unknown"),
+  );
 
 /** Sends a change. Resolves as soon as there is something to tell, and goes on looking where the outcome is unknown. */
 export async function makeChange<Data extends object, Found>(
@@ -241,7 +336,6 @@ export async function makeChange<Data extends object, Found>(
   { matter, about, whom, data, send, ...page }: Wanted<Data, Found>,
 ): Promise<Result<Found>> {
   if (isOffline(KIV)) return { state: "refused" };
-  const earlier = openEntries(KIV).find((one) => one.matter === matter);
   const entry: Entry<Data> = {
     kind: kind.name,
     matter,
@@ -252,9 +346,27 @@ export async function makeChange<Data extends object, Found>(
     state: "sent",
     at: Date.now(),
   };
-  const change = begin(KIV, kind, entry, page);
-  const found = earlier?.kind === kind.name ? await lookAtEarlier(change, earlier as Entry<Data>) : undefined;
-  if (found === "unknown") return findOut(change);
+  const change = prepare(KIV, kind, entry, page);
+  const rivals = rivalsOf(KIV, kind, matter);
+  const { held, found } = rivals.length > 0 ? await settleEarlier(KIV, kind, entry, rivals) : {};
+  if (held) {
+    const result: Result<Found> = { state: held.state };
+    const words = wordsOf(change, result, change.outcome.isHere());
+    tell(change, result, { ...words, ...(held.msg && { msg: held.msg }) });
+    return result;
+  }
+  change.isAgain = found !== undefined;
+  const sending = sendChange(begin(change), send, found);
+  change.isAnswered = sending.catch(() => {});
+  return sending;
+}
+
+async function sendChange<Data extends object, Found>(
+  change: Change<Data, Found>,
+  send: Wanted<Data, Found>["send"],
+  found: Look<Found> | undefined,
+): Promise<Result<Found>> {
+  const { kind } = change;
   if (found?.isMade && !kind.isNew) return note(change, "found", found);
   const before = found?.isMade ? found.now : undefined;
   const answer = await send(change.outcome, before).catch(() => undefined);
@@ -267,20 +379,14 @@ export async function makeChange<Data extends object, Found>(
   return note(change, "refused", { answer, now: made?.now }, !answer);
 }
 
-/**
- * What an earlier try of something new, whose answer was lost, has made; for a flow that has a question to ask before it
- * sends. "unknown" as long as nobody can tell.
- */
-export async function findEarlier<Data extends object, Found>(
+/** For a flow that has a question to ask before it sends: whether an earlier try, whose answer was lost, comes first. */
+export async function findEarlier<Data extends object>(
   KIV: Kiv,
-  kind: ChangeKind<Data, Found>,
-  matter: string,
-): Promise<Look<Found> | "unknown" | undefined> {
-  const earlier = openEntries(KIV).find((one) => one.matter === matter);
-  if (earlier?.kind !== kind.name) return undefined;
-  const found = await kind.look(KIV, earlier.data as Data).catch(() => undefined);
-  if (found) return found.isMade ? found : undefined;
-  return isOpen(earlier) ? "unknown" : undefined;
+  kind: ChangeKind<Data, unknown>,
+  { matter, data }: Pick<Entry<Data>, "matter" | "data">,
+): Promise<boolean> {
+  const { held, found } = await settleEarlier(KIV, kind, { matter, data }, rivalsOf(KIV, kind, matter));
+  return Boolean(held || found?.isMade);
 }
 
 /** Looks for a change of which its own page says that nobody can tell yet. */
@@ -290,7 +396,7 @@ export function watchChange<Data extends object, Found>(
   { matter, about, whom, data, ...page }: Omit<Wanted<Data, Found>, "send">,
 ): void {
   const entry = { matter, about, whom, data, kind: kind.name, ownerid: KIV.getLoggedUserId(), at: Date.now() };
-  void follow(begin(KIV, kind, { ...entry, state: "unknown" }, page));
+  void follow(begin(prepare(KIV, kind, { ...entry, state: "unknown" }, page)));
 }
 
 /** The page that has sent it knows more by now. */
@@ -304,10 +410,11 @@ export type KindTable = Record<string, () => Promise<ChangeKind<never>>>;
 
 /** Finds out about the changes that were under way, or unknown, when the page was loaded anew. */
 export async function resumeChanges(KIV: Kiv, kinds: KindTable): Promise<void> {
+  kindTable = kinds;
   for (const entry of openEntries(KIV)) {
     const kind = (await kinds[entry.kind]?.()) as ChangeKind<object> | undefined;
     // A page may have asked already.
     if (kind && isOpen(entry) && !latest.has(entry.matter))
-      void findOut(begin(KIV, kind, entry, { isShown: () => false }));
+      void findOut(begin(prepare(KIV, kind, entry, { isShown: () => false })));
   }
 }

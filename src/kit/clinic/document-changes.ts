@@ -52,6 +52,8 @@ export const newDocument: ChangeKind<NewDocument, UploadedDocument> = {
   name: "newDocument",
   touches: "documents",
   isNew: true,
+  // Its matter tells one file from another of the same name.
+  isSame: () => true,
   async look(KIV, { resid, filename, known }) {
     const documents = await fetchDocuments(KIV, resid, true);
     if (!known) return {};

@@ -2,7 +2,8 @@ import { createSlice, nanoid, type PayloadAction, type ThunkDispatch, type Unkno
 import { useDispatch, useSelector } from "react-redux";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { makeChange } from "../../core/page/ledger.ts";
+import { openEntries } from "../../core/page/change-states.ts";
+import { forgetChange, makeChange } from "../../core/page/ledger.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
@@ -100,6 +101,8 @@ export const addDocument = platformAction(
     const document = { downloadid: nanoid(), token: "", id, filename, type, content };
     if (isOffline(KIV, current)) return { document };
     const resid = current.reservation?.resid ?? "";
+    // Not by its date, which an iPhone makes anew for the same picture.
+    const matter = `document:${resid}:${filename}:${size}`;
     const known = await knownBefore(KIV, current);
     const {
       state: outcome,
@@ -107,8 +110,7 @@ export const addDocument = platformAction(
       now,
       msg,
     } = await makeChange(KIV, newDocument, {
-      // Not by its date, which an iPhone makes anew for the same picture.
-      matter: `document:${resid}:${filename}:${size}`,
+      matter,
       about: filename,
       data: { resid, filename, known },
       isSeen: true,
@@ -118,6 +120,12 @@ export const addDocument = platformAction(
           : uploadReservationDocument(KIV, documentUploadBody(document), resid, heard),
     });
     if (outcome !== "made") throw new Refusal(msg ?? "");
+    // Whether another file of this name has arrived nobody can tell any more: sent again, it must not be taken for this one.
+    for (const { kind, matter: other, data } of openEntries(KIV)) {
+      const isOther =
+        kind === newDocument.name && other !== matter && (data as { filename?: string }).filename === filename;
+      if (isOther) forgetChange(KIV, other);
+    }
     const stored = now ?? (answer?.return as Partial<UploadedDocument> | undefined);
     return { document: { ...document, content: undefined, ...stored } };
   },

@@ -27,6 +27,8 @@ export const newQuestion: ChangeKind<NewQuestion, TalkIssue> = {
   name: "newQuestion",
   touches: "messages",
   isNew: true,
+  // Its matter is what was written.
+  isSame: () => true,
   async look(KIV, { resourceid, subject, known }) {
     const read = await loadOwnIssues(KIV, resourceid, unasked);
     if (!("value" in read)) return undefined;

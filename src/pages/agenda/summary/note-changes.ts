@@ -2,7 +2,8 @@ import { type Id, itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ChangeKind, Look } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type Observation, sameText } from "./note.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { noteText, type Observation, sameText } from "./note.ts";
 import { fetchNotes } from "./requests.ts";
 
 /** What a doctor does to the notes of an appointment, for the ledger of changes. */
@@ -31,12 +32,17 @@ async function findNote(
   return { isMade: now !== undefined, now };
 }
 
-const words: ChangeKind<object>["words"] = (_KIV, _data, { state }) =>
-  state === "made" ? { msg: t("KIV Note Stored") } : {};
+const words: ChangeKind<Notes & { text?: string }>["words"] = (_KIV, { text }, { state, answer }) => {
+  if (state !== "made") return {};
+  // Found out about later, when the editor may hold other words by now.
+  return { msg: text && !answer ? t("KIV Note Text Stored", [escapeMarkup(noteText(text))]) : t("KIV Note Stored") };
+};
 
 export const newNote: ChangeKind<Notes & { text: string; known: string[] }, Observation> = {
   name: "newNote",
   isNew: true,
+  // An appointment has one note of its doctor: what is written next corrects it.
+  isSame: () => true,
   look: (KIV, data) =>
     findNote(KIV, data, (note) => !data.known.includes(String(note.observationid)) && sameText(note.body, data.text)),
   words,

@@ -1,6 +1,6 @@
 import { toEuropeanDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type ChangeKind, forgetChange, makeChange, type Result } from "../../../core/page/ledger.ts";
+import { type ChangeKind, makeChange, type Result } from "../../../core/page/ledger.ts";
 import type { Entry } from "../../../core/page/open-changes.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -110,10 +110,9 @@ export const addPolicy =
       rear_img_content: rear,
     };
     const card = { ...record, ...rulesOf(policies), expiration: fields.expiration.value };
-    const matter = `insurance-card:${userid}:${insurer.value}`;
     const { state, answer } = await dispatch(
       change(KIV, newInsuranceCard, {
-        matter,
+        matter: `insurance-card:${userid}:${insurer.value}`,
         about: insurer.label,
         data: { userid, insuranceid: insurer.value, number },
         send: async (outcome, before) =>
@@ -125,8 +124,6 @@ export const addPolicy =
       }),
     );
     if (state !== "refused" || !answer) return;
-    // The card that was in its way is no earlier try.
-    forgetChange(KIV, matter);
     // A card that is there already, perhaps from another window, can then be chosen.
     const cards = await storedCards(KIV, userid);
     if (cards && isStillFor(getState, userid)) dispatch(setUserPolicies(sorted(cards)));

@@ -1,14 +1,16 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { openEntries } from "../../../core/page/change-states.ts";
 import type { ChangeKind } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName, toldApart, type UserFields } from "../../../records/user-fields.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { holdsData, lookUpUser } from "../../../records/user-requests.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { checkDuplicates, listedMatches, readMatch } from "../duplicates/match.ts";
 
 const identity = ["fname", "social_name", "lname", "lname_2", "birthday", "phone", "email", "idnumber"] as const;
+
+/** Somebody with another birthday or number is somebody else. */
+const decisive = ["fname", "lname", "birthday", "phone"] as const;
 
 interface NewPatient {
   person: Pick<UserFields, (typeof identity)[number]>;
@@ -21,12 +23,19 @@ export const newPatient: ChangeKind<NewPatient, Id> = {
   name: "newPatient",
   touches: "patients",
   isNew: true,
+  // Its matter tells one person from another of the same name.
+  isSame: () => true,
   async look(KIV, { person, known }) {
     const answer = await checkDuplicates(KIV, person, { background: true });
     if (answer?.result !== "OK") return undefined;
     const match = readMatch(answer.return);
-    const now = match && listedMatches(match)?.find(({ id }) => !known.includes(id))?.id;
-    return { isMade: now !== undefined, now };
+    const alike = (match && listedMatches(match)) ?? [];
+    for (const { id } of alike.filter((one) => !known.includes(one.id))) {
+      const now = await lookUpUser(KIV, id);
+      if (!now) return undefined;
+      if (holdsData(now, pickKeys(person, decisive))) return { isMade: true, now: id };
+    }
+    return { isMade: false };
   },
   words: (_KIV, _data, { state }) =>
     state === "made" ? { type: "success", msg: t("Kiv Operator Update Patient Success Banner") } : {},
@@ -34,15 +43,11 @@ export const newPatient: ChangeKind<NewPatient, Id> = {
 
 const nameOf = (person: UserFields) => fullName(person).trim().replace(/\s+/g, " ").toUpperCase();
 
-/** How the ledger names a new patient, also after a correction. */
+/** How the ledger names a new patient. */
 export function patientInLedger(KIV: Kiv, data: UserFields, known: string[] = []) {
   const person = pickKeys(data, identity);
-  const isSame = ({ person: sent }: NewPatient) =>
-    nameOf(sent) === nameOf(person) ||
-    (!empty(sent.birthday) && !empty(sent.phone) && sent.birthday === person.birthday && sent.phone === person.phone);
-  const earlier = openEntries(KIV).find(({ kind, data }) => kind === newPatient.name && isSame(data as NewPatient));
   return {
-    matter: earlier?.matter ?? `patient:${nameOf(person)}`,
+    matter: `patient:${[nameOf(person), person.birthday, person.phone].join(":")}`,
     about: toldApart(KIV, fullName(person).trim(), person.birthday),
     data: { person, known },
   };

@@ -102,10 +102,10 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
     const data = withSurveyAnswer(KIV, submission.values);
     formatCommunicationData(KIV, data);
     // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
-    const { matter, about } = patientInLedger(KIV, asRecord(data));
-    if (await findEarlier(KIV, newPatient, matter)) return save(data, form);
+    const change = patientInLedger(KIV, asRecord(data), known.current);
+    if (await findEarlier(KIV, newPatient, change)) return save(data, form);
     // The operator may go on to the next patient.
-    const outcome = awaitOutcome(KIV, { about });
+    const outcome = awaitOutcome(KIV, { about: change.about });
     const found = await findMatches(KIV, data, form, outcome);
     if (!found) return;
     known.current = found.map(({ id }) => id);

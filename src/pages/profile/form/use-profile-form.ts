@@ -80,7 +80,6 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   const latest = useRef({ values, typed });
   latest.current = { values, typed };
-  const sent = useRef(values);
 
   const change = (changes: FormValues) => {
     const next = { ...latest.current.typed, ...changes };
@@ -104,21 +103,22 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   };
 
   const latestSubmit = useRef<() => Promise<void>>(undefined);
-  const handle: FormHandle = {
+  /** For what has been sent just now: its answer may come when something else was entered, or sent. */
+  const handleOf = (sent: FormValues): FormHandle => ({
     showErrors,
     markSaved() {
       const { typed } = latest.current;
-      const since = Object.fromEntries(Object.entries(typed).filter(([name, value]) => value !== sent.current[name]));
+      const since = Object.fromEntries(Object.entries(typed).filter(([name, value]) => value !== sent[name]));
       const hasMore = Object.keys(since).length > 0;
       // The form may have been left, and the next person's data stand under the same name.
       if (!hasMore && isSame(readDraft(KIV, draft), typed)) forgetDraft(KIV, draft);
-      setSaved(sent.current);
+      setSaved(sent);
       setTyped(since);
       return hasMore;
     },
     clearPassword: () => password.change(""),
     sendAgain: () => void latestSubmit.current?.(),
-  };
+  });
 
   async function submit(): Promise<void> {
     if (isBusy.current) return;
@@ -151,8 +151,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       setErrors({});
       const { values: all, changes } = submission(context, fields, values, before);
       const secret: FormValues = password.text ? { password: password.text } : {};
-      sent.current = values;
-      await onSubmit({ values: { ...all, ...secret }, changes: { ...changes, ...secret } }, handle);
+      await onSubmit({ values: { ...all, ...secret }, changes: { ...changes, ...secret } }, handleOf(values));
     } finally {
       setSending(false);
     }

@@ -65,7 +65,7 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
     formatCommunicationData(KIV, sent);
     if (variant === "oneTime") return saveOneTimeUser(KIV, sent, form, awaitRegistration(KIV, sent));
     // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
-    const isSent = await findEarlier(KIV, newAccount, accountInLedger(KIV, sent).matter);
+    const isSent = await findEarlier(KIV, newAccount, accountInLedger(KIV, sent));
     const cleared = isSent
       ? sent
       : await passDuplicateCheck(KIV, sent, form, reportRefusal, awaitRegistration(KIV, sent));

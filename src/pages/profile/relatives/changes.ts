@@ -41,6 +41,8 @@ export const newRelative: ChangeKind<NewRelative, Added> = {
   name: "newRelative",
   touches: "family",
   isNew: true,
+  // Whoever is sent again asks when the name is another one.
+  isSame: () => true,
   async look(KIV, { named, known }) {
     const family = await readFamily(KIV);
     if (!family) return undefined;

@@ -209,6 +209,7 @@ export abstract class CardView extends Pay {
     await removeCard(KIV, {
       about: t("Kiv Stored Card Title"),
       isShown: () => !this.isDestroyed,
+      onKnown: ({ state }) => void (state === "made" && this.forgetStored()),
       show: ({ state }, alert, outcome) => {
         if (state !== "made") return outcome.tell(alert);
         this.profilePaymentFormBack();
@@ -216,6 +217,12 @@ export abstract class CardView extends Pay {
       },
     });
     KIV.TM.unblockLoading();
+  }
+
+  private forgetStored(): void {
+    const { user_payment: _, user_paymentid: __, ...model } = this.paymentModel;
+    this.paymentModel = model;
+    if (!this.isDestroyed) this.showFormCardPayment();
   }
 
   private cardFields(): (HTMLElement | null)[] {
