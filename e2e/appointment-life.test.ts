@@ -338,14 +338,7 @@ test("whoever looks at the app again after a while sees what the clinic has canc
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   await button(page, "Change date").waitFor();
-  const turn = (state: string) =>
-    page.evaluate((visibilityState) => {
-      Object.defineProperty(document, "visibilityState", { configurable: true, value: visibilityState });
-      document.dispatchEvent(new Event("visibilitychange"));
-    }, state);
-  await turn("hidden");
   Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
-  await app.pass(120);
-  await turn("visible");
+  await app.lookAway(page, 120);
   await button(page, "Book again").waitFor();
 });

@@ -119,3 +119,20 @@ test("a prescription that was printed stands among the files; a service that is 
   await page.getByText("You were signed out because the app was not used").waitFor();
   await service.waitFor({ state: "detached" });
 });
+
+test("a doctor sees that the patient waits, also on a page that was opened hours before, and the next day's list", async () => {
+  app.platform.control({ sessionLimits: { idle: 0, absolute: 0 } });
+  const visit = videoVisit();
+  Object.assign(visit, { meeting_status: 0, start: visit.start + 3 * 3600, end: visit.end + 3 * 3600 });
+  const page = await openVisit();
+  await app.pass(3 * 3600);
+  await page.getByText("The patient is not in the waiting room yet").waitFor();
+  visit.meeting_status = 3;
+  await app.pass(31);
+  await page.getByText("The patient is waiting for you").waitFor();
+
+  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
+  await app.lookAway(page, 20 * 3600);
+  await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
+});

@@ -125,3 +125,31 @@ test.each([
     .poll(() => run.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)
     .toBe(1);
 });
+
+test("whoever comes back to the free times after hours finds none that is over, and keeps the chosen one", async () => {
+  run.platform.control({ sessionLimits: { idle: 0 } });
+  const page = await run.open(dermatology(), phone);
+  const times = hook(page, "availabilities-slot-btn");
+  await times.getByText("10:20").first().waitFor();
+  await run.lookAway(page, 3 * 3600);
+  await times.getByText("13:20").first().waitFor();
+  expect(await times.getByText("10:20").count()).toBe(0);
+
+  run.platform.control({ fail: [{ match: "GET availabilities" }] });
+  const asked = page.waitForResponse(/availabilities/);
+  await run.lookAway(page, 3600);
+  await asked;
+  await times.getByText("13:20").first().waitFor();
+  expect(await page.getByRole("alert").count()).toBe(0);
+  run.platform.control({ fail: [] });
+
+  await times.getByText("14:20").first().click();
+  await run.signIn(page);
+  const summary = hook(page, "summary-info-container");
+  await summary.getByText("14:20").waitFor();
+  await run.lookAway(page, 3600);
+  await summary.getByText("14:20").waitFor();
+  await page.goBack();
+  await expect.poll(() => times.getByText("14:20").count()).toBe(0);
+  await times.first().waitFor();
+});

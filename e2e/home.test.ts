@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { pending } from "../platform/resources/appointment.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
@@ -18,6 +20,24 @@ test.each(sizes)("on %s the home page leads a patient to what matters now", asyn
   await expectNoBarriers(page);
   await page.getByRole("button", { name: /Dr. Luca Moretti/ }).click();
   await page.waitForURL(/#reservations\/print\/7001\/fromPage\/home/);
+});
+
+test("an appointment that is over, or that the clinic has cancelled, is not the next one any more", async () => {
+  app.platform.control({ sessionLimits: { idle: 0 } });
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#home"));
+  const next = page.getByRole("button", { name: /^Dr\. .*February/ });
+  await page.getByRole("button", { name: /Dr. Luca Moretti.*10:35/ }).waitFor();
+  Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
+  await app.lookAway(page, 3600);
+  await page.getByRole("button", { name: /Dr. Giulia Conti/ }).waitFor();
+  expect(await next.allInnerTexts()).not.toContainEqual(expect.stringMatching(/Moretti/));
+
+  app.platform.control({ fail: [{ match: "GET reservations" }] });
+  await app.lookAway(page, 3600);
+  await expect.poll(() => app.platform.log().some(({ status }) => status === 500)).toBe(true);
+  expect([await next.count(), await page.getByRole("alert").count()]).toEqual([2, 0]);
 });
 
 test("the phone app's first visit begins with pictures, which the arrow keys move too", async () => {

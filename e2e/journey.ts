@@ -93,6 +93,17 @@ export function journeys({ clock = "2026-02-04T09:00:00Z", ...needs }: { clock?:
     return page;
   };
 
+  const pass = async (seconds: number): Promise<void> => {
+    platform.control({ advance: seconds });
+    await Promise.all(contexts.map((context) => context.clock.fastForward(seconds * 1000)));
+  };
+
+  const turn = (page: Page, state: DocumentVisibilityState) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, "visibilityState", { configurable: true, value });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, state);
+
   return {
     get platform() {
       return platform;
@@ -115,9 +126,13 @@ export function journeys({ clock = "2026-02-04T09:00:00Z", ...needs }: { clock?:
     /** Another window of the same person. */
     openBeside: (page: Page, address = ""): Promise<Page> => openIn(page.context(), address),
 
-    async pass(seconds: number): Promise<void> {
-      platform.control({ advance: seconds });
-      await Promise.all(contexts.map((context) => context.clock.fastForward(seconds * 1000)));
+    pass,
+
+    /** The phone goes into a pocket, and is looked at again after so many seconds. */
+    async lookAway(page: Page, seconds: number): Promise<void> {
+      await turn(page, "hidden");
+      await pass(seconds);
+      await turn(page, "visible");
     },
 
     signIn,

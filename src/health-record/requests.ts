@@ -14,6 +14,7 @@ import { followAppWideRefusal } from "../shell/refusals.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { Pollinger } from "../utilities/poller.ts";
+import { nextAccessStep, readAccess } from "./access.ts";
 import type { DossierDocumentFields } from "./document.ts";
 import type { EpisodeFields } from "./episode.ts";
 import type { DocumentSharing } from "./sharing.ts";
@@ -55,6 +56,7 @@ export const fetchEpisodesRequest = (
   userid: Id,
   query: { forceSync?: 0 | 1; nocache?: 1 } = {},
   loading = false,
+  background = false,
 ): Promise<ResponseEnvelope<ListReturn<EpisodeFields>>> =>
   KIV.ajaxRest({
     searchPath: "episodes",
@@ -62,6 +64,7 @@ export const fetchEpisodesRequest = (
     ajax: { options: { method: "GET" } },
     bypassCheckResponse: true,
     loading: { enabled: loading },
+    background,
   });
 
 /** What an answer about episodes means; a session that has ended leads to the sign-in from here. */
@@ -71,6 +74,17 @@ export function readEpisodes(KIV: Kiv, answer: ResponseEnvelope<ListReturn<Episo
   if (answer.result === "EXCEPTION") return { state: "failed", msg: explainException(KIV, answer) };
   if (answer.result !== "OK") return { state: "failed", msg: answer.msg };
   return { state: "ready", episodes: itemsOf(answer.return).map((episode) => readEpisode(KIV, episode)) };
+}
+
+/**
+ * The episodes of an open record as they are now, for whoever looks at it again. Nothing where they cannot be had, or
+ * where the record's protection would ask first.
+ */
+export async function rereadEpisodes(KIV: Kiv, userid: Id): Promise<EpisodeFields[] | undefined> {
+  if (!KIV.isLoggedIn() || nextAccessStep(readAccess(KIV, userid))) return undefined;
+  const answer = await fetchEpisodesRequest(KIV, userid, { nocache: 1 }, false, true);
+  const outcome = answer.result === "OK" ? readEpisodes(KIV, answer) : undefined;
+  return outcome?.state === "ready" ? outcome.episodes : undefined;
 }
 
 /** A single document. In the background nobody is told of a failure. */

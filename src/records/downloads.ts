@@ -1,7 +1,6 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
-import { certain } from "../core/requests/requests.ts";
 
 /** A document that a person may fetch. */
 export interface DownloadFields {
@@ -53,6 +52,6 @@ export const DownloadRequests = {
     KIV.ajaxRest({
       searchPath: "downloads.new",
       ajax: { options: { method: "GET" } },
-      ...certain,
+      background: true,
     }),
 };

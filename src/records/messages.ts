@@ -16,13 +16,13 @@ export interface UserMessage {
   [field: string]: unknown;
 }
 
-/** Rejects with the answer when it holds no list. */
-export async function getUserMessages(KIV: Kiv, userid: Id, bypassCheck = false): Promise<UserMessage[]> {
+/** Rejects with the answer when it holds no list. In the `background` nobody is told of a failure. */
+export async function getUserMessages(KIV: Kiv, userid: Id, background = false): Promise<UserMessage[]> {
   const answer = await KIV.ajaxRest<ListReturn<UserMessage>>({
     searchPath: "messages",
     querystring: { userid },
     ajax: { options: { method: "GET" } },
-    bypassCheckResponse: bypassCheck,
+    background,
   });
   return answer?.return ? itemsOf(answer.return) : Promise.reject(answer);
 }

@@ -113,6 +113,7 @@ async function askEachArea(
   areaid: unknown,
   request: (key: string, place: SearchCriteria) => RequestOptions,
   skipCheck: boolean,
+  background: boolean,
 ): Promise<SlotAnswer[]> {
   const answers = await Promise.all(
     requestKeys(areaid).map(async (key): Promise<SlotAnswer> => {
@@ -122,6 +123,7 @@ async function askEachArea(
         loading: { enabled: false },
         bypassCheckResponse: skipCheck,
         preventThrowException: true,
+        background,
       }).catch(() => ({ result: "ERROR" }) as const);
       return { ...availabilitiesSpecializedParse(KIV, answer as SlotAnswer), requestId: key };
     }),
@@ -148,15 +150,16 @@ function searchOfPlace(KIV: Kiv, criteria: SearchCriteria, place: SearchCriteria
 export const searchAddress = (KIV: Kiv, criteria: SearchCriteria, key: string): string =>
   ApiV3Module.getRestApi_AjaxUrl(KIV, searchOfPlace(KIV, criteria, placeOf(key)));
 
-/** With `skipCheck` the caller deals with exceptions by itself. */
+/** With `skipCheck` the caller deals with exceptions by itself; in the `background` nobody hears of a lost connection. */
 export function searchAvailabilitiesByArea(
   KIV: Kiv,
   criteria: SearchCriteria,
   areaStates: Record<string, AreaSearchState>,
   skipCheck = false,
+  background = false,
 ): Promise<SlotAnswer[]> {
   const request = (key: string, place: SearchCriteria) => searchOfPlace(KIV, criteria, place, areaStates[key]);
-  return askEachArea(KIV, criteria.areaid, request, skipCheck);
+  return askEachArea(KIV, criteria.areaid, request, skipCheck, background);
 }
 
 export function searchMultipleAvailabilitiesByArea(
@@ -164,6 +167,7 @@ export function searchMultipleAvailabilitiesByArea(
   { querystring, post }: MultipleRequest,
   areaStates: Record<string, AreaSearchState>,
   skipCheck = false,
+  background = false,
 ): Promise<SlotAnswer[]> {
   const request = (key: string, place: SearchCriteria): RequestOptions => {
     const { nextResults, searchid, providerSessionId } = areaStates[key] ?? {};
@@ -180,7 +184,7 @@ export function searchMultipleAvailabilitiesByArea(
       },
     };
   };
-  return askEachArea(KIV, querystring.areaid, request, skipCheck);
+  return askEachArea(KIV, querystring.areaid, request, skipCheck, background);
 }
 
 /** The satisfaction survey ends for the patient whatever becomes of the answer. */

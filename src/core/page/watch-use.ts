@@ -3,6 +3,7 @@ import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { keepFieldInView } from "./field-in-view.ts";
 import { keepFocus } from "./focus-keeper.ts";
+import { watchReturns } from "./returns.ts";
 
 function watchKeyboard(): void {
   // Heard last, so that Enter still chooses from a field's own list.
@@ -25,4 +26,5 @@ export function watchUse(KIV: Kiv): void {
   keepFieldInView();
   keepFocus(KIV);
   watchKeyboard();
+  watchReturns(KIV);
 }

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
-import { fetchEpisodesRequest, readEpisodes } from "../../health-record/requests.ts";
+import { fetchEpisodesRequest, readEpisodes, rereadEpisodes } from "../../health-record/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { type DossierApp, leadTo, routes, stayingHere } from "./app.ts";
 import { showProblem } from "./problem.ts";
@@ -79,3 +79,12 @@ export const fetchLatestRecord = (KIV: Kiv, app: DossierApp, userid: string, loa
 /** The same without a word; undefined when nothing new can be shown. */
 export const refreshRecord = (KIV: Kiv, app: DossierApp, userid: string): Promise<EpisodeFields[] | undefined> =>
   fetchLatestRecord(KIV, app, userid).catch(() => undefined);
+
+/** For a page that is looked at again after a while. */
+export async function rereadRecord(KIV: Kiv, app: DossierApp, userid: string): Promise<EpisodeFields[] | undefined> {
+  const isHere = stayingHere(KIV);
+  const episodes = await rereadEpisodes(KIV, userid);
+  if (!episodes || !isHere()) return undefined;
+  app.state.record = { userid, episodes, fetched: Date.now() };
+  return episodes;
+}

@@ -7,6 +7,7 @@ import { t } from "../../phrases/translator.ts";
 import type { ActivityFields } from "../../records/catalogue.ts";
 import { View } from "../../screen/index.ts";
 import { loadRightTemplate } from "../../screen/templates.ts";
+import { keepFresh } from "../../shell/keep-fresh.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { sortByColumn } from "./sorting.ts";
 import "../../shell/common/way-back.hbs";
@@ -43,9 +44,21 @@ class ActivitiesWaitingTimes extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly activities: ActivityFields[],
+    private activities: ActivityFields[],
   ) {
     super({ className: "qv-waiting-times" });
+  }
+
+  /** Shows others in the order that the patient has chosen. */
+  update(activities: ActivityFields[]): void {
+    const sorted = this.find<HTMLTableCellElement>("th[aria-sort]");
+    const [column = 0, way] = [sorted?.cellIndex, sorted?.getAttribute("aria-sort")];
+    this.activities = activities;
+    this.render();
+    const button = this.findAll("[data-sort]")[column];
+    if (!button || !way) return;
+    sortByColumn(button);
+    if (way === "descending") sortByColumn(button);
   }
 
   override data() {
@@ -77,11 +90,16 @@ export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promis
   const list = KIV.request("activity:entities:new");
   const querystring = { include_waiting_times: 1, nocache: 1, ...(!empty(typologyid) && { typologyid }) };
   KIV.TM.blockLoading(undefined, true);
-  const answer = await list.fetch(KIV, { querystring, nocache: 1 });
+  const request = { querystring, nocache: 1 };
+  const answer = await list.fetch(KIV, request);
   // Whoever has gone on to another page, or to another specialty, stays there.
   if (turn !== latest || KIV.getCurrentPage() !== PAGE) return;
   if (answer.result === "OK") {
-    KIV.mainRegion.show(new ActivitiesWaitingTimes(KIV, list.toJSON()));
+    const view = new ActivitiesWaitingTimes(KIV, list.toJSON());
+    KIV.mainRegion.show(view);
+    const read = async () =>
+      (await list.fetch(KIV, { ...request, background: true })).result === "OK" ? list.toJSON() : undefined;
+    keepFresh(KIV, view, list.toJSON(), read, (activities) => view.update(activities));
     return;
   }
   showFailedPage(KIV, PAGE, KIV.getCurrentRoute() ?? PAGE);

@@ -22,7 +22,7 @@ export function register(KIV: Kiv): void {
   KIV.on("data:changed", (data) => {
     const store = KIV.localStorage.memory.get("homePage");
     const isShown = KIV.getCurrentPage() === app.page && store?.getState().reservations.isKnown;
-    if (store && isShown && data === "appointments") void getReservations(KIV, store.dispatch);
+    if (store && isShown && data === "appointments") void getReservations(KIV, store.dispatch, true);
   });
 
   const showHome = () => {

@@ -1,7 +1,7 @@
 import { itemsOf, type ListReturn } from "../../core/envelope.ts";
 import { formatClockTime, humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { certain, NO_ANSWER } from "../../core/requests/requests.ts";
+import { certain } from "../../core/requests/requests.ts";
 import { DownloadRequests } from "../../records/downloads.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter } from "../../records/reservation-filter.ts";
@@ -31,7 +31,10 @@ function appointment(KIV: Kiv, reservation: ReservationFields): NextAppointment 
 
 const nothing = () => undefined;
 
-export async function getReservations(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
+/** With `isAgain` the page shows an earlier answer, and nobody has asked for a new one: a failure is not told. */
+export type Fetch = (KIV: Kiv, dispatch: HomeDispatch, isAgain?: boolean) => Promise<void>;
+
+export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
   dispatch({ type: "REQUEST_RESERVATIONS", state: true });
   const { RES_APPROVED, RES_USER_CONFIRMED, RES_TO_APPROVE } = KIV.constants;
   const querystring = {
@@ -43,28 +46,31 @@ export async function getReservations(KIV: Kiv, dispatch: HomeDispatch): Promise
     futureRes: 1,
   };
   const list = KIV.request("reservation:entities:new");
-  const answer = await list.fetch(KIV, { querystring, preventThrowException: true }).catch(nothing);
+  const manner = isAgain ? { background: true } : { preventThrowException: true };
+  const answer = await list.fetch(KIV, { querystring, ...manner }).catch(nothing);
   // Without an answer nobody can say that there are no appointments any more.
-  if (!answer || answer.exception === NO_ANSWER) {
+  if (answer?.result !== "OK") {
     dispatch({ type: "REQUEST_RESERVATIONS", state: false });
     return;
   }
-  const found = answer.result === "OK" ? list.toJSON().slice(0, SHOWN) : [];
+  const found = list.toJSON().slice(0, SHOWN);
   dispatch({ type: "RECEIVE_RESERVATIONS", reservations: found.map((one) => appointment(KIV, one)) });
-}
+};
 
-export async function getNewDocument(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
+export const getNewDocument: Fetch = async (KIV, dispatch) => {
   dispatch({ type: "REQUEST_NEW_DOWNLOADS", state: true });
   const answer = await DownloadRequests.getNewDownloads(KIV).catch(nothing);
-  dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: answer?.result === "OK" && !empty(answer.return) });
-}
+  if (answer?.result === "OK") dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: !empty(answer.return) });
+  else dispatch({ type: "REQUEST_NEW_DOWNLOADS", state: false });
+};
 
-export async function getCampaigns(KIV: Kiv, dispatch: HomeDispatch): Promise<void> {
+export const getCampaigns: Fetch = async (KIV, dispatch, isAgain) => {
   dispatch({ type: "REQUEST_CAMPAIGNS", state: true });
   const answer = await KIV.ajaxRest<ListReturn<Campaign>>({
     searchPath: "homepagecampaigns",
     ajax: { options: { method: "GET" } },
-    ...certain,
+    ...(isAgain ? { background: true } : certain),
   }).catch(nothing);
-  dispatch({ type: "RECEIVE_CAMPAIGNS", state: answer?.result === "OK" ? itemsOf(answer.return) : [] });
-}
+  if (answer?.result === "OK") dispatch({ type: "RECEIVE_CAMPAIGNS", state: itemsOf(answer.return) });
+  else dispatch({ type: "REQUEST_CAMPAIGNS", state: false });
+};

@@ -57,21 +57,25 @@ type Action =
 const waiting: Fetched = { requesting: true, isKnown: false };
 const received: Fetched = { requesting: false, isKnown: true };
 
+/** Given up, what was known still stands. */
+const asked = <State extends Fetched>(state: State, requesting: boolean): State => ({
+  ...state,
+  requesting,
+  isKnown: state.isKnown || !requesting,
+});
+
 const reservations: Reducer<HomeState["reservations"], Action> = (state = { ...waiting, data: [] }, action) => {
-  if (action.type === "REQUEST_RESERVATIONS") {
-    // Given up: what was known still stands.
-    return { ...state, requesting: action.state, isKnown: state.isKnown || !action.state };
-  }
+  if (action.type === "REQUEST_RESERVATIONS") return asked(state, action.state);
   return action.type === "RECEIVE_RESERVATIONS" ? { ...received, data: action.reservations } : state;
 };
 
 const dossier: Reducer<HomeState["dossier"], Action> = (state = { ...waiting, newDocument: false }, action) => {
-  if (action.type === "REQUEST_NEW_DOWNLOADS") return { ...state, requesting: action.state };
+  if (action.type === "REQUEST_NEW_DOWNLOADS") return asked(state, action.state);
   return action.type === "RECEIVE_NEW_DOWNLOADS" ? { ...received, newDocument: action.newDocument } : state;
 };
 
 const campaigns: Reducer<HomeState["campaigns"], Action> = (state = { ...waiting, data: [] }, action) => {
-  if (action.type === "REQUEST_CAMPAIGNS") return { ...state, requesting: action.state };
+  if (action.type === "REQUEST_CAMPAIGNS") return asked(state, action.state);
   return action.type === "RECEIVE_CAMPAIGNS" ? { ...received, data: action.state } : state;
 };
 

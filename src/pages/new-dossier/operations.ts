@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
-import { fetchEpisodesRequest, readEpisodes as readAnswer } from "../../health-record/requests.ts";
+import { fetchEpisodesRequest, readEpisodes as readAnswer, rereadEpisodes } from "../../health-record/requests.ts";
 import { isParentsDossierManualUpdate } from "../../health-record/settings.ts";
 import { t } from "../../phrases/translator.ts";
 import { isDossierSyncFresh } from "../../records/health-record-person.ts";
@@ -41,6 +41,16 @@ export const fetchEpisodes =
       return;
     }
     dispatch(episodesFailed(outcome.state === "failed" ? (outcome.msg ?? "") : (answer.msg ?? "")));
+  };
+
+/** Behind a page that is looked at again after a while. */
+export const lookAgain =
+  (KIV: Kiv): Operation =>
+  async (dispatch, getState) => {
+    const { currentUserId, episodes } = getState();
+    if (currentUserId === null || !episodes.data || episodes.requesting) return;
+    const found = await rereadEpisodes(KIV, currentUserId);
+    if (found && getState().episodes.request === episodes.request) dispatch(episodesReceived(readEpisodes(KIV, found)));
   };
 
 /** What the clinic's own system still sends appears by itself, for as long as the page is open. */

@@ -5,22 +5,43 @@ import {
   noteReadNotifications,
   type UserMessage,
 } from "../../records/messages.ts";
+import { readReservation } from "../../records/reservation-requests.ts";
+import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
+import { keepFresh } from "../../shell/keep-fresh.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { swapAppointments } from "./swap.ts";
 import { Notifications } from "./view.ts";
 
-export async function showNotifications(KIV: Kiv): Promise<void> {
-  const isWaiting = waitForPage(KIV);
-  let messages: UserMessage[];
-  try {
-    messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "");
-  } catch (answer) {
-    if (isWaiting()) tellMissingPage(KIV, answer as object);
-    return;
-  }
-  if (!isWaiting()) return;
+/** A message does not say when the earlier time begins that it offers, nor whether somebody else has it by now. */
+async function withoutOldOffer(KIV: Kiv, message: UserMessage): Promise<UserMessage> {
+  const { reservationid, waiting_reservationid } = message;
+  if (empty(waiting_reservationid) || !reservationid) return message;
+  const offered = (await readReservation(KIV, reservationid))?.return;
+  const isOver = offered && (!isReservationActive(offered) || isReservationStartPast(KIV, offered));
+  return isOver ? { ...message, waiting_reservationid: "" } : message;
+}
+
+async function readMessages(KIV: Kiv, isAgain = false): Promise<UserMessage[]> {
+  const messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isAgain);
+  return Promise.all(messages.map((message) => withoutOldOffer(KIV, message)));
+}
+
+function drawMessages(KIV: Kiv, messages: UserMessage[]): void {
   noteReadNotifications(KIV, filterMessagesByChannel(messages, "push").length);
   const view = new Notifications(KIV, filterMessagesByChannel(messages, ["push", "sms"]));
-  view.on("replace:confirm", (swap) => void swapAppointments(KIV, swap));
+  view.on("replace:confirm", async (swap) => {
+    if ((await swapAppointments(KIV, swap)) === "refused") view.endOffer(swap);
+  });
   KIV.mainRegion.show(view);
+  const show = (fresh: UserMessage[]) => drawMessages(KIV, fresh);
+  keepFresh(KIV, view, messages, () => readMessages(KIV, true), show);
+}
+
+export async function showNotifications(KIV: Kiv): Promise<void> {
+  const isWaiting = waitForPage(KIV);
+  const messages = await readMessages(KIV).catch((answer: object) => {
+    if (isWaiting()) tellMissingPage(KIV, answer);
+  });
+  if (messages && isWaiting()) drawMessages(KIV, messages);
 }

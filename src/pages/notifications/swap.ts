@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type ChangeKind, makeChange } from "../../core/page/ledger.ts";
 import { watchPage } from "../../core/page/left-page.ts";
+import type { ChangeState } from "../../core/page/open-changes.ts";
 import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
@@ -27,11 +28,11 @@ export const swap: ChangeKind<Swap> = {
     state === "refused" ? { msg: `${answer?.msg ?? ""}<br/>${t("Wait Swap Fail")}` } : {},
 };
 
-/** Takes the earlier time. */
-export async function swapAppointments(KIV: Kiv, data: Swap): Promise<void> {
+/** Takes the earlier time. Answers what has become of it. */
+export async function swapAppointments(KIV: Kiv, data: Swap): Promise<ChangeState> {
   const isLeft = watchPage();
   KIV.TM.blockLoading();
-  await makeChange(KIV, swap, {
+  const { state: outcome } = await makeChange(KIV, swap, {
     matter: visitMatter(data.resid),
     about: t("Wait Swap About"),
     data,
@@ -49,4 +50,5 @@ export async function swapAppointments(KIV: Kiv, data: Swap): Promise<void> {
     },
   });
   if (!isLeft()) KIV.TM.unblockLoading();
+  return outcome;
 }

@@ -55,9 +55,16 @@ export class Notifications extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly messages: UserMessage[],
+    private messages: UserMessage[],
   ) {
     super();
+  }
+
+  /** What the clinic has refused is not offered once more. */
+  endOffer({ resid }: Swap): void {
+    const isOffer = ({ reservationid }: UserMessage) => String(reservationid) === String(resid);
+    this.messages = this.messages.map((one) => (isOffer(one) ? { ...one, waiting_reservationid: "" } : one));
+    if (!this.isDestroyed) this.render();
   }
 
   override data() {

@@ -10,7 +10,7 @@ import { showClassicConsole } from "./classic/view.tsx";
 import { showConsole } from "./console/view.tsx";
 import { patientsGuard } from "./guard.ts";
 import { createPatientsApp } from "./module.ts";
-import { refreshAppointments } from "./operations.ts";
+import { lookAgain, refreshAppointments } from "./operations.ts";
 import { showPrintPage } from "./print/controller.ts";
 
 export type { PatientsApp } from "./module.ts";
@@ -35,6 +35,7 @@ export function register(KIV: Kiv): void {
   KIV.on("data:changed", (data) => {
     if (data === "appointments") app.store?.dispatch(refreshAppointments(KIV, app));
   });
+  KIV.on("data:aged", () => void app.store?.dispatch(lookAgain(KIV, app)));
   nameBookedPatient(KIV);
 
   const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));

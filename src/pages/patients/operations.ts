@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { ApiStatus } from "../../core/requests/api-status.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -74,6 +75,18 @@ export const refreshAppointments =
   (KIV: Kiv, app: PatientsApp): Operation =>
   async (dispatch) => {
     if (app.listQuery && KIV.isLoggedIn()) await dispatch(loadAppointments(KIV, app, app.listQuery, true));
+  };
+
+/** The same for a list that has aged: a failure leaves what stands there. */
+export const lookAgain =
+  (KIV: Kiv, app: PatientsApp): Operation =>
+  async (dispatch, getState) => {
+    const { listQuery, listRequest } = app;
+    if (!listQuery || !KIV.isLoggedIn() || getState().reservations.status !== ApiStatus.fulfilled) return;
+    const found = await fetchAppointments(KIV, app, listQuery, { background: true }).catch(() => undefined);
+    if (found?.answer.result !== "OK" || app.listRequest !== listRequest) return;
+    app.reservations = found.list;
+    dispatch(showAppointments(KIV, found.reservations));
   };
 
 export const fetchPatientCard =

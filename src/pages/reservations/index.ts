@@ -32,46 +32,25 @@ function pageForHiddenList(KIV: Kiv): "home" | "first" | "" {
   return KIV.TM.isMenuPageVisibileForUserRole("home") ? "home" : "first";
 }
 
-/** Milliseconds out of sight after which the clinic may have changed something. */
-const LONG_AWAY = 60_000;
-
-/** Calls back when somebody looks at the app again after a while. Answers how to call it off. */
-function onReturn(look: () => void): () => void {
-  let leftAt = Date.now();
-  const follow = () => {
-    if (document.visibilityState !== "visible") leftAt = Date.now();
-    else if (Date.now() - leftAt > LONG_AWAY) look();
-  };
-  document.addEventListener("visibilitychange", follow);
-  return () => document.removeEventListener("visibilitychange", follow);
-}
-
 export function register(KIV: Kiv): void {
   const dropStore = () => {
     app.store = undefined;
   };
-  /** Nobody should set out for a visit that was cancelled or moved while the phone was in a pocket. */
-  const lookAgain = () => {
-    const { requesting, data } = app.store?.getState().reservations ?? {};
-    if (!requesting && data?.length) app.store?.dispatch(refreshReservations(KIV));
-  };
-  let stopLooking = () => {};
   const app: ReservationsApp = {
     name: "ReservationsApp",
     page: "reservations",
     title: "Kiv Appointments",
-    onStart() {
-      dropStore();
-      stopLooking = onReturn(lookAgain);
-    },
-    onStop() {
-      dropStore();
-      stopLooking();
-    },
+    onStart: dropStore,
+    onStop: dropStore,
   };
   KIV.registerSubApp(app);
   KIV.on("data:changed", (data) => {
     if (data === "appointments") app.store?.dispatch(refreshReservations(KIV));
+  });
+  // Nobody should set out for a visit that was cancelled or moved while the phone was in a pocket.
+  KIV.on("data:aged", () => {
+    const { store } = app;
+    if (store && !store.getState().reservations.requesting) store.dispatch(refreshReservations(KIV));
   });
 
   const run = (show: (userid: Id | undefined) => void, userid?: Param, force?: Param) => {

@@ -54,6 +54,8 @@ const selectUnlisted =
     const answer = await readReservation(KIV, resid);
     // Whoever has gone on meanwhile stays there.
     if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return;
+    // Only looked at again: as long as nobody can tell more, it stands as it was.
+    if (answer?.result !== "OK" && getState().reservation?.resid === resid) return;
     if (!answer || answer.result === "EXCEPTION" || answer.exception === NO_ANSWER) {
       // It may well be there: another try finds it.
       showFailedPage(KIV, "reservations", route ?? "reservations");
@@ -100,7 +102,8 @@ export const fetchReservationList =
     if (getState().reservations.fetchParams !== query) return false;
     if (list?.answer.result !== "OK") {
       // An empty list would say that there are no appointments, and an appointment's page nothing at all.
-      const hasNothing = getState().reservations.data.length === 0;
+      const { data, requesting } = getState().reservations;
+      const hasNothing = requesting && data.length === 0;
       const isPageMissing =
         hasNothing && isOnPage(KIV, getState()) && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations";
       if (isPageMissing) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");

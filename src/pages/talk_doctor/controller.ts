@@ -3,9 +3,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import { makeChange } from "../../core/page/ledger.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { history } from "../../screen/index.ts";
+import { keepFresh } from "../../shell/keep-fresh.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
 import { closedIssue, markOf, newQuestion } from "./changes.ts";
-import { type DoctorContact, isOpen, loadDoctorContacts, loadOwnIssues } from "./contacts.ts";
+import { type DoctorContact, isOpen, loadDoctorContacts, loadOwnIssues, type Read } from "./contacts.ts";
 import type { TalkDoctorApp } from "./index.ts";
 import { closeIssue, type Question, startIssue, type TalkIssue, unasked } from "./requests.ts";
 import { TalkDoctor } from "./views/contacts-view.ts";
@@ -20,6 +21,8 @@ export interface Doctor {
 /** A missing answer comes with a text of its own, which nobody has shown yet. */
 const tellMissing = (KIV: Kiv, refusal?: ResponseEnvelope) =>
   refusal && tellMissingPage(KIV, { ...refusal, exception: "" });
+
+const foundIn = <Value>(read: Read<Value>): Value | undefined => ("value" in read ? read.value : undefined);
 
 export async function showContacts(KIV: Kiv, app: TalkDoctorApp): Promise<void> {
   const isWaiting = waitForPage(KIV);
@@ -36,9 +39,12 @@ function drawContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[]): 
   const view = new TalkDoctor(KIV, app.title, contacts);
   KIV.mainRegion.show(view);
   app.resources = contacts;
+  const read = async () => foundIn(await loadDoctorContacts(KIV, unasked));
+  const show = (fresh: DoctorContact[]) => drawContacts(KIV, app, fresh);
+  keepFresh(KIV, view, contacts, read, show);
   app.showAgain = async () => {
-    const read = await loadDoctorContacts(KIV, unasked);
-    if ("value" in read && !view.isDestroyed) drawContacts(KIV, app, read.value);
+    const fresh = await read();
+    if (fresh && !view.isDestroyed) show(fresh);
   };
 }
 
@@ -157,8 +163,11 @@ function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conver
     if (KIV.mainRegion.currentView instanceof IssuesForResource) KIV.TM.unblockLoading();
   });
   KIV.mainRegion.show(view);
+  const read = async () => foundIn(await readIssues(KIV, app, resourceid, isHere, unasked));
+  const show = (fresh: Conversations) => drawIssues(KIV, app, resourceid, fresh);
+  keepFresh(KIV, view, record, read, show);
   app.showAgain = async () => {
-    const read = await readIssues(KIV, app, resourceid, isHere, unasked);
-    if ("value" in read && read.value && isHere()) drawIssues(KIV, app, resourceid, read.value);
+    const fresh = await read();
+    if (fresh && isHere()) show(fresh);
   };
 }

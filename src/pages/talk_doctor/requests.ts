@@ -50,7 +50,8 @@ const ISSUES = "talkToDoctor/issues";
 /** Settles in any case: without a value once the person has been told of an exception. */
 const ask = <Value>(KIV: Kiv, searchPath: string, method: RequestMethod, data?: RequestData, outcome?: Outcome) => {
   const ajax = { options: { method }, data };
-  return heard(KIV, KIV.ajaxRest<Value>({ searchPath, ajax, background: true, outcome }), outcome);
+  const request = KIV.ajaxRest<Value>({ searchPath, ajax, background: true, outcome });
+  return outcome === unasked ? request.catch(() => undefined) : heard(KIV, request, outcome);
 };
 
 type Answer<Value = unknown> = Promise<ResponseEnvelope<Value> | undefined>;

@@ -24,6 +24,8 @@ export const selectAvailability =
       return;
     }
     const openSummary = () => {
+      // The list may have been refreshed while the slot was being held, and no longer offers it.
+      if (!chosenEntry(getState(), id)) rememberTime(KIV, state, id);
       KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);
     };
     // The platform would say that somebody is booking this time already, and it is this very person.

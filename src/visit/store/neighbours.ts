@@ -19,8 +19,8 @@ import {
 export const keepForLater =
   (answers: readonly SlotAnswer[], searchParams: SearchResultSlice["searchParams"]): StoreAction =>
   (dispatch) => {
-    const { change } = searches.neighbour;
-    dispatch(change({ ...emptySearch(searchParams), rawResponse: answers, multipleData: areaStatesOf(answers) }));
+    const found = { rawResponse: answers, multipleData: areaStatesOf(answers), searchedAt: Date.now() };
+    dispatch(searches.neighbour.change({ ...emptySearch(searchParams), ...found }));
     dispatch(setNeighbourDialog(true));
   };
 

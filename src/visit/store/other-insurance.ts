@@ -52,6 +52,7 @@ export const compareWithOther =
         multipleData: areaStatesOf(answers),
         startDatePages: { 1: first.start_date },
         firstStartDate: first.start_date,
+        searchedAt: Date.now(),
         emptyAvailabilities: rawResponse.every((answer) => slotsOf(answer).length === 0),
       }),
     );

@@ -41,15 +41,20 @@ import { isBefore } from "./weeks.ts";
 /** Time that a platform with too much to do gets before the next try. */
 const PAUSE = 1000;
 
-function request(KIV: Kiv, search: SearchResultSlice, { start_date, continues }: WantedWeek): Promise<SlotAnswer[]> {
+export function request(
+  KIV: Kiv,
+  search: SearchResultSlice,
+  { start_date, continues }: WantedWeek,
+  isQuiet = false,
+): Promise<SlotAnswer[]> {
   const { searchParams, multipleData } = search;
   const areaStates = continues ? multipleData : {};
   const day = start_date ? { start_date } : {};
   if (!isMultipleRequest(searchParams)) {
-    return searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true);
+    return searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true, isQuiet);
   }
   const querystring = { ...searchParams.querystring, ...day };
-  return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true);
+  return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true, isQuiet);
 }
 
 /**
@@ -184,7 +189,10 @@ export const showWeek =
     dispatch(setAnswers(shown));
     dispatch(mergeAreaStates(areaStatesOf(answers)));
     dispatch(mergeStartDates({ ...wanted.startDatePages, ...(start_date && { [page]: start_date }) }));
-    dispatch(change({ pageCounter: page, ...(page === 1 && { firstStartDate: start_date ?? null }) }));
+    const isFirst = page === 1;
+    dispatch(
+      change({ pageCounter: page, searchedAt: Date.now(), ...(isFirst && { firstStartDate: start_date ?? null }) }),
+    );
     const offersRequest = !start_date && isByRequest(answers);
     dispatch(setDeferredBanner(offersRequest));
     if (offersRequest) void dispatch(nameService(KIV));

@@ -74,6 +74,8 @@ export interface SearchResultSlice {
   startDatePages: Record<number, string>;
   firstStartDate: string | null;
   emptyAvailabilities: boolean;
+  /** When the shown answers came, in milliseconds. */
+  searchedAt: number;
   /** The latest request. Answers to an earlier one are dropped, and a repeated search asks for it again. */
   wanted: WantedWeek | null;
 }
@@ -155,5 +157,6 @@ export const emptySearch = (searchParams: SearchResultSlice["searchParams"] = nu
   startDatePages: {},
   firstStartDate: null,
   emptyAvailabilities: false,
+  searchedAt: 0,
   wanted: null,
 });

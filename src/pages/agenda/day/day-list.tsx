@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatNearDay } from "../../../core/formats/human-dates.ts";
 import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -16,7 +18,6 @@ import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { useWindowReturn } from "../window-return.ts";
 import { type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
 import { fetchReservationsIfNeeded, listsOwnBookings, refreshReservations } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
@@ -31,6 +32,7 @@ const PORTION = 30;
 function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
+  const today = useAgenda((state) => state.reservations.today);
   const [time, setTime] = useState(Date.now);
   const nextAt = useCallback(
     (now: number) =>
@@ -47,14 +49,15 @@ function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
   };
   const follow = useEffectEvent(() => {
     const now = Date.now();
-    if (nextAt(now)?.resid === nextAt(time)?.resid) setTime(now);
+    const isSame = nextAt(now)?.resid === nextAt(time)?.resid && formatTodayInstanceDate(KIV) === today;
+    if (isSame) setTime(now);
     else void lookAgain();
   });
   useEffect(() => {
     const timer = setInterval(() => follow(), MINUTE);
     return () => clearInterval(timer);
   }, []);
-  useWindowReturn(lookAgain);
+  useAppEvent("app:seen", () => void lookAgain());
   return useMemo(() => nextAt(time), [nextAt, time]);
 }
 

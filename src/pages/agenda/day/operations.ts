@@ -1,4 +1,5 @@
 import { constants } from "../../../core/constants.ts";
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -59,20 +60,34 @@ export const fetchReservationsIfNeeded =
     const reservations = hasFailed ? [] : byStart(found?.reservations ?? []);
     const isLost = found?.answer.exception === NO_ANSWER;
     const failure = isLost ? t("Page Failed Text") : found?.answer.msg;
-    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed, failure }));
+    const today = formatTodayInstanceDate(KIV);
+    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, today, hasFailed, failure }));
   };
 
-/** Nobody has asked for it: a failure is not told, and leaves what stands there. */
+/**
+ * Nobody has asked for it: a failure is not told, and leaves what stands there. Today's list is the new day's after
+ * midnight.
+ */
 export const refreshReservations =
   (KIV: Kiv): Operation =>
   async (dispatch, getState) => {
-    const { querystring, isFetching, fetchParams } = getState().reservations;
+    const { querystring, isFetching, fetchParams, today: before } = getState().reservations;
     if (isFetching || !KIV.isLoggedIn()) return;
-    const found = await fetchReservations(KIV, agendaRequest(KIV, querystring), { background: true }).catch(() => {});
+    const today = formatTodayInstanceDate(KIV);
+    const isOver = before !== undefined && before !== today && querystring.start_date === before;
+    const wanted = isOver ? { start_date: today } : querystring;
+    const route = KIV.getCurrentRoute();
+    const found = await fetchReservations(KIV, agendaRequest(KIV, wanted), { background: true }).catch(() => {});
     // Another day may have been chosen meanwhile.
     if (found?.answer.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return;
+    if (isOver) {
+      // An appointment may have been opened.
+      if (KIV.getCurrentRoute() !== route) return;
+      showRoute(KIV, wanted, true);
+      dispatch(agendaAction({ type: "UPDATE_QUERYSTRING", querystring: wanted }));
+    }
     const reservations = byStart(found.reservations);
-    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, hasFailed: false }));
+    dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, today, hasFailed: false }));
   };
 
 /** The list as its address names it. */

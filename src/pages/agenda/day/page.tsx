@@ -30,8 +30,9 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
     dispatch(fetchReservationsIfNeeded(KIV));
   }, []);
   useEffect(() => {
-    app.list = listText(query);
-  }, [app, query]);
+    // Tomorrow today's list is another one.
+    app.list = query.start_date === formatTodayInstanceDate(KIV) ? "" : listText(query);
+  }, [KIV, app, query]);
   return (
     <div className="qv-agenda" data-e2eid="agenda">
       <div>

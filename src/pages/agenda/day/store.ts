@@ -17,6 +17,8 @@ export interface AgendaReservations {
   /** The latest request; answers to earlier ones belong to another day or patient. */
   fetchParams: Record<string, unknown>;
   items: ReservationFields[];
+  /** The clinic's day when they were fetched. */
+  today?: string;
   hasFailed: boolean;
   /** Why there are none. */
   failure?: string;
@@ -32,7 +34,10 @@ export interface AgendaState {
 type AgendaAction =
   | { type: "UPDATE_QUERYSTRING"; querystring: AgendaQuery }
   | { type: "FETCH_RESERVATIONS"; fetchParams: AgendaReservations["fetchParams"]; isQuiet: boolean }
-  | { type: "RECEIVE_RESERVATIONS"; reservations: ReservationFields[]; hasFailed: boolean; failure?: string }
+  | ({ type: "RECEIVE_RESERVATIONS"; reservations: ReservationFields[] } & Pick<
+      AgendaReservations,
+      "today" | "hasFailed" | "failure"
+    >)
   | { type: "TOGGLE_MY_APPOINTMENTS"; state: boolean };
 
 /** For `dispatch`: the compiler then knows what each action carries. */
@@ -59,6 +64,7 @@ function reservations(state = noReservations, action: UnknownAction): AgendaRese
         ...state,
         isFetching: false,
         items: known.reservations,
+        today: known.today,
         hasFailed: known.hasFailed,
         failure: known.failure,
       };

@@ -3,13 +3,13 @@ import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { SharedData } from "../../../core/page/outcome.ts";
 import { useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
 import { FailedCard, StateCard, SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useWindowReturn } from "../window-return.ts";
 import { AgendaSummaryCard } from "./card.tsx";
 import { useOperations, useReservation } from "./context.ts";
 import { ResourceNotesSection } from "./notes/section.tsx";
@@ -35,8 +35,7 @@ export function AgendaSummaryPage() {
       leave();
     };
   }, [KIV, fetchReservationIfNeeded, leave]);
-
-  useWindowReturn(() => fetchReservationIfNeeded(true));
+  useAppEvent("app:seen", () => void fetchReservationIfNeeded(true));
 
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);

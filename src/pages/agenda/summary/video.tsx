@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiDialog, type UiOption, UiOptionList, useKiv } from "../../../kit/index.ts";
@@ -28,21 +28,18 @@ export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boole
   !empty(KIV.config.getInstanceConfig("defaultMeetingGateway")) &&
   getReservationStartDate(KIV, reservation).getTime() <= Date.now() + HOUR;
 
-/** Keeps the page in step with the waiting room. */
+/** Keeps the page in step with the waiting room, also one that was opened long before the visit. */
 export function useVideoRefresh(): void {
   const KIV = useKiv();
   const { fetchReservationIfNeeded } = useOperations();
   const reservation = useReservation();
-  const [isWatched, setWatched] = useState(() => isInVideoWindow(KIV, reservation));
-  const isOpen = isWatched && isInVideoWindow(KIV, reservation);
+  const look = useEffectEvent(() => {
+    if (isInVideoWindow(KIV, reservation)) void fetchReservationIfNeeded(true);
+  });
   useEffect(() => {
-    if (!isOpen) {
-      setWatched(false);
-      return;
-    }
-    const timer = setInterval(() => void fetchReservationIfNeeded(true), REFRESH);
+    const timer = setInterval(() => look(), REFRESH);
     return () => clearInterval(timer);
-  }, [isOpen, fetchReservationIfNeeded]);
+  }, []);
 }
 
 export function VideoNote() {

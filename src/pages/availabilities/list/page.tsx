@@ -1,9 +1,11 @@
-import { type ComponentType, useLayoutEffect } from "react";
+import { type ComponentType, useEffect, useLayoutEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import {
   COMPARED_SIDE_BY_SIDE_VIEW,
   handleBackButton,
   isRescheduling,
+  refreshTimes,
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
@@ -52,10 +54,18 @@ function useHeaderWithBack(): void {
   }, [KIV, goBack]);
 }
 
+/** Also for whoever comes back to the list after a while on the booking summary. */
+function useFreshTimes(): void {
+  const refresh = useStoreAction(refreshTimes);
+  useEffect(() => void refresh(), [refresh]);
+  useAppEvent("data:aged", () => void refresh());
+}
+
 export function AvailabilitiesPage() {
   const Variant = useVariant();
   const isLoading = useAvailabilities((state) => state.isSearching);
   useHeaderWithBack();
+  useFreshTimes();
   const isMobile = useTimesForm();
   return <MobileFormProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <Variant />}</MobileFormProvider>;
 }

@@ -9,10 +9,11 @@ import { tellDone } from "../../../health-record/outcomes.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
+import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
 import { type EpisodeKind, episodeName, kindOf, serviceOf } from "../lists/kinds.ts";
-import { refreshRecord, withEpisodes } from "../record.ts";
+import { refreshRecord, rereadRecord, withEpisodes } from "../record.ts";
 import { RecordView } from "../record-view.ts";
 import { documentRow, orderDocuments } from "./documents.ts";
 import "../../../shell/dialogs/loader.hbs";
@@ -164,6 +165,7 @@ export function showEpisode(
       show(fresh ?? episodes);
     });
     KIV.mainRegion.show(view);
+    keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), showAgain ?? show);
     app.showAgain = async () => {
       const fresh = await refreshRecord(KIV, app, userid);
       if (fresh && !view.isDestroyed) (showAgain ?? show)(fresh);

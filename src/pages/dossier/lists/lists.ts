@@ -3,9 +3,10 @@ import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { View } from "../../../screen/index.ts";
+import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
-import { fetchLatestRecord, withEpisodes } from "../record.ts";
+import { fetchLatestRecord, rereadRecord, withEpisodes } from "../record.ts";
 import { groupByTags } from "./groups.ts";
 import { tellOutdated } from "./outdated.ts";
 import { TagsView, Timeline } from "./views.ts";
@@ -56,6 +57,7 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
     };
     view.on("dossier:manual_update", () => reload(true));
     KIV.mainRegion.show(view);
+    keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), show);
 
     if (Date.now() - (app.state.record?.fetched ?? 0) > FRESH) reload();
     watchSynchronisation(KIV, view, userid, reload);

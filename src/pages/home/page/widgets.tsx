@@ -1,17 +1,18 @@
 import { type ComponentType, type ReactNode, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hasAppointmentList } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
-import { getCampaigns, getNewDocument, getReservations } from "../requests.ts";
-import { type HomeDispatch, type HomeState, type NextAppointment, useHome, useHomeDispatch } from "../store.ts";
+import { type Fetch, getCampaigns, getNewDocument, getReservations } from "../requests.ts";
+import { type HomeState, type NextAppointment, useHome, useHomeDispatch } from "../store.ts";
 import { CampaignCard } from "./campaigns.tsx";
 
 interface Widget {
   Content: ComponentType;
-  /** Runs each time the page opens. */
-  fetch?: (KIV: Kiv, dispatch: HomeDispatch) => Promise<void>;
+  /** Runs each time the page opens, and again when it has aged. */
+  fetch?: Fetch;
   isWaiting?: (state: HomeState) => boolean;
   hasContent?: (state: HomeState) => boolean;
   isOn?: (KIV: Kiv) => boolean;
@@ -148,10 +149,12 @@ export function Widgets({ kinds }: { kinds: string[] }) {
   });
   const firstWaiting = shown.findIndex(({ isWaiting }) => isWaiting?.(state));
 
+  const fetchAll = (isAgain?: boolean) => {
+    for (const { fetch } of shown) void fetch?.(KIV, dispatch, isAgain);
+  };
   // biome-ignore lint/correctness/useExhaustiveDependencies: fetched once each time the page opens
-  useEffect(() => {
-    for (const { fetch } of shown) void fetch?.(KIV, dispatch);
-  }, [KIV, dispatch]);
+  useEffect(() => fetchAll(), [KIV, dispatch]);
+  useAppEvent("data:aged", () => fetchAll(true));
 
   return shown.map(({ kind, Content, isWaiting, hasContent }, position) => {
     if (!hasContent) return <Content key={kind} />;

@@ -118,6 +118,7 @@ export class PrintView extends View {
     this.endWatch = watchHeaderHeight();
     KIV.on("reservations:checkin:done", this.markCheckedIn, this);
     KIV.on("data:changed", this.follow, this);
+    KIV.on("data:aged", this.refresh, this);
     this.complete();
     this.refresh();
   }
@@ -127,6 +128,7 @@ export class PrintView extends View {
     this.reservation.off("change", this.redraw);
     this.KIV.off("reservations:checkin:done", undefined, this);
     this.KIV.off("data:changed", undefined, this);
+    this.KIV.off("data:aged", undefined, this);
     if (!this.KIV.isLoggedIn()) this.setHeaderControls("");
   }
 
@@ -158,12 +160,12 @@ export class PrintView extends View {
 
   private readonly follow = (data: string) => void (data === "appointments" && this.refresh());
 
-  private async refresh(): Promise<void> {
+  private readonly refresh = async (): Promise<void> => {
     const { KIV, reservation } = this;
     if (!KIV.isLoggedIn()) return;
     const answer = await readReservation(KIV, reservation.get("resid") ?? "");
     if (answer?.result === "OK" && answer.return && this.isShown) this.takeOver(answer.return);
-  }
+  };
 
   /** A field that the platform leaves out is off now. */
   private takeOver(now: ReservationFields): void {

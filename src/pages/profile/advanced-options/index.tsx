@@ -113,13 +113,11 @@ function useStoredAnswers(KIV: Kiv): UserFields {
     };
     // One that was unknown may be known now.
     const follow = (matter: string) => void (openChanges.has(matter) || look());
-    KIV.on("change:state", follow);
-    window.addEventListener("focus", look);
+    KIV.on("change:state", follow).on("app:seen", look);
     void lateRequestsArrive().then(look);
     return () => {
       isOpen = false;
-      KIV.off("change:state", follow);
-      window.removeEventListener("focus", look);
+      KIV.off("change:state", follow).off("app:seen", look);
     };
   }, [KIV]);
   return user;

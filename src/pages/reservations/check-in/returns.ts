@@ -1,4 +1,5 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 
 /**
  * How often the person has come back to the open page: from the device's settings, or hours later at the clinic. What
@@ -6,10 +7,6 @@ import { useEffect, useState } from "react";
  */
 export function useReturns(): number {
   const [returns, setReturns] = useState(0);
-  useEffect(() => {
-    const count = () => document.visibilityState === "visible" && setReturns((before) => before + 1);
-    document.addEventListener("visibilitychange", count);
-    return () => document.removeEventListener("visibilitychange", count);
-  }, []);
+  useAppEvent("app:seen", () => setReturns((before) => before + 1));
   return returns;
 }

@@ -1,7 +1,9 @@
 import { useEffect, useState } from "react";
+import { endOfLink } from "../../../core/navigation/page-address.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isReservationActive, isReservationStartPast } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { replaceAppointment } from "../operations.ts";
 import { useReservationsDispatch } from "../store.ts";
@@ -12,12 +14,17 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
   const dispatch = useReservationsDispatch();
   const [open, setOpen] = useState(false);
   const question = reservation.replace_reservation_text;
+  const isOffered = !empty(question) && isReservationActive(reservation) && !isReservationStartPast(KIV, reservation);
 
   useEffect(() => {
-    if (KIV.isFromKEZ111() && !empty(question) && KIV.querystring.reason === "e_wait") setOpen(true);
-  }, [KIV, question]);
+    setOpen(KIV.isFromKEZ111() && isOffered && KIV.querystring.reason === "e_wait");
+  }, [KIV, isOffered]);
 
-  const close = () => setOpen(false);
+  const close = () => {
+    setOpen(false);
+    // Answered once, whatever the answer and whatever becomes of it.
+    endOfLink(KIV, ["reason"]);
+  };
   const replace = () => {
     close();
     dispatch(replaceAppointment(KIV, reservation));

@@ -1,6 +1,7 @@
 import { type Id, itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
 import { waitForPage } from "../../../shell/waiting.ts";
 import type { TalkDoctorApp } from "../index.ts";
@@ -21,14 +22,20 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isW
   const view = new Issue(KIV, issue, unsent);
   KIV.mainRegion.show(view);
   if (isWriting) view.takeFocus();
+  const read = async () => {
+    // What is written on the page itself says there what has become of it.
+    if (view.hasWritten()) return undefined;
+    const answer = await fetchConversation(KIV, issue.id, unasked);
+    return answer?.result === "OK" && answer.return ? { ...issue, ...answer.return } : undefined;
+  };
+  const show = (fresh: Conversation) => {
+    if (!view.hasWritten()) showConversation(KIV, app, fresh, view.el.contains(document.activeElement));
+  };
+  keepFresh(KIV, view, issue, read, show);
   // A message that was on its way when the page was left has arrived, or its words have come back.
   app.showAgain = async () => {
-    // What is written on the page itself says there what has become of it.
-    if (view.hasWritten()) return;
-    const answer = await fetchConversation(KIV, issue.id, unasked);
-    if (answer?.result !== "OK" || !answer.return || view.isDestroyed || view.hasWritten()) return;
-    const isWriting = view.el.contains(document.activeElement);
-    showConversation(KIV, app, { ...issue, ...answer.return }, isWriting);
+    const fresh = await read();
+    if (fresh && !view.isDestroyed) show(fresh);
   };
 }
 
