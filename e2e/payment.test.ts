@@ -180,6 +180,9 @@ test("a request that was not paid can be paid from the page of its success; one 
   await button(page, /^Pay €/).click();
   await page.getByText("The time to pay this is over.").waitFor();
   expect(await page.getByRole("main").getByRole("button").count()).toBe(0);
+  // The clinic may have given more time since.
+  await page.goto(`${app.platform.url}/kiv/index.php#payment/request/8108/userid/1017`);
+  await button(page, /^Pay €/).waitFor();
 });
 
 test("what GetNet calls an error is no failure while the clinic cannot be asked", async () => {

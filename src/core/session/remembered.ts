@@ -90,8 +90,6 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;
-  /** Why the clinic refused to take a payment, by what was to be paid. */
-  refused_payments: Record<string, string>;
 
   /** What stands in forms that have not been sent. */
   drafts: Drafts;

@@ -1,12 +1,14 @@
-import type { Kiv } from "../../core/kiv.ts";
-
-/** Documents and requests that can no longer be paid, with the platform's reason, which their records do not tell. */
-const KEY = "refused_payments";
-
-const all = (KIV: Kiv) => KIV.localStorage.get(KEY) ?? {};
+/** Why a request has just been refused for good, which its record does not tell: for the page that it leads to. */
+let latest: { key: string; reason: string } | undefined;
 
 /** `key` is that of `paymentKey`. */
-export const rememberFinalRefusal = (KIV: Kiv, key: string, reason: string): void =>
-  void KIV.localStorage.set(KEY, { ...all(KIV), [key]: reason });
+export function noteFinalRefusal(key: string, reason: string): void {
+  latest = { key, reason };
+}
 
-export const finalRefusal = (KIV: Kiv, key: string): string | undefined => all(KIV)[key];
+/** It holds once: the clinic may take the payment by the next time. */
+export function takeFinalRefusal(key: string): string | undefined {
+  const reason = latest?.key === key ? latest.reason : undefined;
+  latest = undefined;
+  return reason;
+}

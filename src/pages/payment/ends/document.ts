@@ -5,7 +5,6 @@ import { isPaymentKnown, isPaymentTaken } from "../../../records/reservation-sta
 import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { finalRefusal, rememberFinalRefusal } from "../final-refusals.ts";
 import { callingApp, returnToAppFromDocumentPayment } from "../return-addresses.ts";
 import { closePage, danger, type EndsOf, handBack, paidText, showToOpener, success, warning } from "./ends.ts";
 
@@ -54,9 +53,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
               : t("Kiv Payment Nothing Due"),
           ),
         );
-      const refusal = isNothingDue ? undefined : finalRefusal(KIV, key);
-      if (refusal !== undefined) toEpisode(warning(refusal));
-      return isNothingDue || refusal !== undefined;
+      return isNothingDue;
     },
     paid: (msg) => toDocument(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {
@@ -66,10 +63,8 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
       return true;
     },
     refused({ exception = "", msg = "" }) {
-      if (FINAL_REFUSALS.includes(exception)) {
-        rememberFinalRefusal(KIV, key, msg);
-        toEpisode(warning(msg));
-      } else if (callingApp(KIV, "document")) toEpisode(danger(msg));
+      if (FINAL_REFUSALS.includes(exception)) toEpisode(warning(msg));
+      else if (callingApp(KIV, "document")) toEpisode(danger(msg));
       else return false;
       return true;
     },

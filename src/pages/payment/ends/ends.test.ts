@@ -86,8 +86,8 @@ test.each([
   const { ends, visits } = endsWith(documentEnds, paidDocument);
   expect(ends.refused(refused(exception))).toBe(route !== undefined);
   expect(visits[0]?.[2]).toBe(route);
-  // Whoever opens it once more reads so at once.
-  expect(ends.turnsAway(provider)).toBe(route !== undefined);
+  // The clinic may take it the next time.
+  expect(ends.turnsAway(provider)).toBe(false);
 });
 
 test("a document is there once it can be opened and is paid", () => {
@@ -126,8 +126,7 @@ test.each([
   const { ends, requests } = endsWith(requestEnds, { payment_status: 0 });
   expect(ends.refused(refused(exception))).toBe(outcome !== undefined);
   expect(requests[0]?.[2]).toBe(outcome);
-  // Whoever opens it once more is not asked to pay what cannot be paid.
-  expect(ends.turnsAway(provider)).toBe(outcome !== undefined);
+  expect(ends.turnsAway(provider)).toBe(false);
 });
 
 test("waits for a payment request until its state changes", () => {

@@ -2,14 +2,13 @@ import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isPaymentKnown } from "../../../records/reservation-status.ts";
 import { paymentKey } from "../../../services/payments-under-way.ts";
-import { finalRefusal, rememberFinalRefusal } from "../final-refusals.ts";
+import { noteFinalRefusal } from "../final-refusals.ts";
 import { danger, type EndsOf, hasOtherState, showToOpener, success } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
 
 export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
-  const key = paymentKey("request", id);
   const toOutcome = (alert: AlertOptions | null) =>
     showToOpener(KIV, () => KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert));
   const toFailure = (alert: AlertOptions | null) =>
@@ -17,10 +16,8 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
 
   return {
     turnsAway() {
-      if (isPaymentKnown(entity)) toOutcome(success(t("Request Already Paid")));
-      // Its record does not tell that it can no longer be paid.
-      else if (finalRefusal(KIV, key) !== undefined) toFailure(null);
-      else return false;
+      if (!isPaymentKnown(entity)) return false;
+      toOutcome(success(t("Request Already Paid")));
       return true;
     },
     paid: (msg) => toOutcome(success(msg ?? t("Transaction Ok Title"))),
@@ -32,7 +29,7 @@ export const requestEnds: EndsOf = (KIV, entity, id, userid) => {
     refused({ exception = "", msg = "" }) {
       const isFinal = FINAL_REFUSALS.includes(exception);
       if (isFinal) {
-        rememberFinalRefusal(KIV, key, msg);
+        noteFinalRefusal(paymentKey("request", id), msg);
         // The outcome's own page says why.
         toFailure(null);
       }

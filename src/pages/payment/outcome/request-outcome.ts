@@ -17,7 +17,7 @@ import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/paym
 import { empty } from "../../../utilities/emptiness.ts";
 import { Pollinger } from "../../../utilities/poller.ts";
 import { hasOtherState } from "../ends/ends.ts";
-import { finalRefusal } from "../final-refusals.ts";
+import { takeFinalRefusal } from "../final-refusals.ts";
 import type { PaymentEntity } from "../model.ts";
 import { getPayable, lookUp, RefusedEntity } from "../requests.ts";
 import { type PaidRequest, ResponseFailed, ResponsePending, ResponseSuccess } from "./views.ts";
@@ -68,7 +68,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   const isLeft = () => KIV.getCurrentRoute() !== route;
   const key = paymentKey("request", id);
   takeProviderEnd(KIV, key);
-  let refusal = finalRefusal(KIV, key);
+  let refusal = takeFinalRefusal(key);
   let patient = "";
   const show = (request?: PaymentEntity) => {
     if (request && isPaymentKnown(request)) forgetUnderWay(KIV, key);
