@@ -77,6 +77,7 @@ describe("cards", () => {
     await page.getByRole("dialog").getByLabel(/Code/).fill(bankCode);
     await button(page, "Confirm").click();
     await page.getByText(/0003/).waitFor();
+    await page.getByText(/refused this card/).waitFor({ state: "detached" });
     await button(page, PAY).click();
     await expectPaid(page, "7202");
     expect(charges().at(-1)?.body).not.toContain("&user_paymentid=");

@@ -41,7 +41,7 @@ export type Booked = Awaited<ReturnType<typeof findBooked>>;
 
 /** For the ledger of changes, which finds out about a booking that its summary has been left with. */
 export const sentBooking: ChangeKind<{ requests: Requests }, Booked> = {
-  name: "sentBooking",
+  name: "book",
   touches: "appointments",
   isNew: true,
   async look(KIV, { requests }) {

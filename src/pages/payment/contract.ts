@@ -14,6 +14,9 @@ export const ONGOING = "VELQUIN_PAYMENT_STATUS_ONGOING";
 /** Code of a payment that has not reached the platform: what the patient has entered is still good. */
 export const NOT_SENT = "NOT_SENT";
 
+/** What was said of a card or another way to pay goes as soon as the patient takes another one. */
+export const WAY_TO_PAY = "way-to-pay";
+
 /** What the payment pages ask of a provider. `View` is the provider's own view class. */
 export interface ProviderUtilities<View extends Pay = Pay> {
   /** Adds the provider's fields. Without a model the provider has told the patient why, and has left the page. */

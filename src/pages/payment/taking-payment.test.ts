@@ -222,7 +222,7 @@ test("after a refusal the patient pays with another card", async () => {
   const app = await opened({ [PAY]: [refused("CARD_REFUSED", "Your bank refuses."), ok()] });
   app.view.submitClicked();
   await settled();
-  expect(app.alerts).toEqual([{ type: "danger", msg: "Your bank refuses." }]);
+  expect(app.alerts).toMatchObject([{ type: "danger", msg: "Your bank refuses." }]);
   expect([afterRefusal.mock.calls.length, app.visits]).toEqual([1, []]);
   app.view.submitClicked();
   await settled();

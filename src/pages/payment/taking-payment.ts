@@ -14,7 +14,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { pause } from "../../utilities/pending.ts";
 import { tellElsewhere, tellNotBegun } from "./after-leaving.ts";
 import { arrive, arriveAsFound, poll, watchBehindPage } from "./arriving.ts";
-import { NOT_SENT, ONGOING } from "./contract.ts";
+import { NOT_SENT, ONGOING, WAY_TO_PAY } from "./contract.ts";
 import type { ProviderEnd } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
 import { amountOf } from "./payment-model.ts";
@@ -184,7 +184,7 @@ async function sendAlone(
   } else {
     progress.advance("refused");
     KIV.TM.unblockLoading();
-    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Transaction Ko Title") });
+    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Transaction Ko Title"), matter: WAY_TO_PAY });
     provider.actionAfterErrorAlert(view, answer);
   }
 }

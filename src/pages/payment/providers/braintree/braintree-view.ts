@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
+import { WAY_TO_PAY } from "../../contract.ts";
 import type { PaymentData } from "../../model.ts";
 import type { PayData, PayOptions } from "../../view/pay-view.ts";
 import { CardView } from "../cards/card-view.ts";
@@ -146,7 +147,7 @@ export class BraintreeView extends CardView {
     KIV.TM.unblockLoading();
     this.updateProceed();
     if (typeof card === "string") {
-      KIV.execute("KIV:alert", { type: "warning", msg: t(card) });
+      KIV.execute("KIV:alert", { type: "warning", msg: t(card), matter: WAY_TO_PAY });
       return;
     }
     this.takeCard(card);
@@ -170,7 +171,7 @@ export class BraintreeView extends CardView {
   private takeAccount(nonce: string | undefined, email: string): void {
     if (this.isDestroyed) return;
     if (!nonce) {
-      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors") });
+      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), matter: WAY_TO_PAY });
       return;
     }
     const line = this.find("#braintreePaypalSavedAccount");

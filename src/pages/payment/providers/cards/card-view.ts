@@ -4,6 +4,7 @@ import type { StoredPayment } from "../../../../records/user-fields.ts";
 import type { ViewEvents } from "../../../../screen/index.ts";
 import { View } from "../../../../screen/index.ts";
 import { readVisit } from "../../../../visit/visit.ts";
+import { WAY_TO_PAY } from "../../contract.ts";
 import { isBillingFormShown } from "../../view/billing.ts";
 import { Pay, type PayData } from "../../view/pay-view.ts";
 import "./brand-icons.ts";
@@ -150,6 +151,7 @@ export abstract class CardView extends Pay {
 
   /** A card was stored: from now on it is the one that pays. */
   refreshUserPaymentList(stored: StoredPayment): void {
+    this.KIV.trigger("change:begins", WAY_TO_PAY);
     this.oneTime = undefined;
     this.paymentModel.user_payment = { ...stored, card_type: stored.card_type?.toLowerCase() };
     this.paymentModel.user_paymentid = stored.user_paymentid;
@@ -158,6 +160,7 @@ export abstract class CardView extends Pay {
 
   /** Pays this bill with a card that is not kept. */
   protected payOnceWith(payment: OneTimePayment): void {
+    this.KIV.trigger("change:begins", WAY_TO_PAY);
     this.oneTime = payment;
     this.drawLine();
     this.hideForm();

@@ -1,6 +1,6 @@
 import { t } from "../../../../phrases/translator.ts";
 import { getCreditCardIconClass } from "../../../../utilities/credit-cards.ts";
-import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule } from "../../contract.ts";
+import { defaultUtilities, POST_TO_PLATFORM, type ProviderModule, WAY_TO_PAY } from "../../contract.ts";
 import { cardUtilities } from "../cards/card-utilities.ts";
 import { CardView } from "../cards/card-view.ts";
 import { namedFields } from "../cards/named-fields.ts";
@@ -119,7 +119,7 @@ class PaymillView extends CardView {
 
   private takeCard({ token, brand, last4Digits }: CardToken): void {
     if (!token) {
-      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors") });
+      this.KIV.execute("KIV:alert", { type: "danger", msg: t("There were errors"), matter: WAY_TO_PAY });
       return;
     }
     const paymillToken = token;
