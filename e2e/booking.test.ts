@@ -247,7 +247,7 @@ test("whose session has ended when the booking arrives reads after the sign-in t
   expect(await page.getByText("The connection was lost").count()).toBe(0);
   await bookButton(page).click();
   await page.waitForURL(/print\/\d+/);
-  expect(await page.getByText("Nothing has been booked").count()).toBe(0);
+  await page.getByText("Nothing has been booked").waitFor({ state: "detached" });
 });
 
 test("going back from the summary leads to the free times, and forward to the form as it was", async () => {

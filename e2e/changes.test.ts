@@ -146,6 +146,25 @@ test("the front desk registers a new patient once, though the platform went away
   expect(named).toHaveLength(1);
 });
 
+test("a booking that nobody has confirmed is told after a reload, and not made again in another window", async () => {
+  const page = await app.open("#availabilities/query/activityid%3D102", phone);
+  const chooseTime = (there: Page) => hook(there, "availabilities-slot-btn").first().click();
+  await chooseTime(page);
+  await app.signIn(page);
+  await hook(page, "summary-book-btn").waitFor();
+  const comesBack = await goesAwayAfter(page, "POST", /\/reservations\?/);
+  await hook(page, "summary-book-btn").click();
+  await hook(page, "summary-look-again").waitFor();
+  await page.evaluate(() => window.location.assign("#profile/details"));
+  const other = await app.openBeside(page, "#availabilities/query/activityid%3D102");
+  await chooseTime(other);
+  await other.waitForURL(/reservations\/userid\/1001\/print/);
+  await comesBack();
+  await page.reload();
+  await page.getByText(/^Follow-up visit, .*: Your appointment is booked\.$/).waitFor();
+  expect(app.platform.log().filter(({ call }) => call === "POST reservations")).toHaveLength(1);
+});
+
 describe("the front desk books for the next caller", () => {
   const choose = async (page: Page, userid: string, name: string, position = 0) => {
     const times = `availabilities/query/activityid%3D102%26userid%3D${userid}`;

@@ -14,6 +14,9 @@ it("finds every kind under the name that a reload leaves of it", async () => {
 const card = { policy_subscriptionid: 4, insuranceid: 5, number: "12" };
 const cards = (...results: object[]) => ({ results });
 
+const visit = { start_date: "09/02/2026", startTime: "09:00", activityid: 12, resourceid: 301 };
+const visits = (startTime: string) => ({ results: [{ ...visit, startTime, memberid: 7, is_pending: 0 }] });
+
 /** Of each: what is sent, and what the platform tells before and afterwards. */
 const cases: [string, object, object | string, object | string][] = [
   [
@@ -46,6 +49,7 @@ const cases: [string, object, object | string, object | string][] = [
     cards(card),
     cards({ ...card, front_img_filename: "f", rear_img_filename: "r" }),
   ],
+  ["book", { id: "s1", requests: { 1: { ...visit, userid: 7 } } }, visits("10:00"), visits("09:00")],
   ["removedInsuranceCard", { userid: 7, id: "4" }, cards(card), cards()],
 ];
 

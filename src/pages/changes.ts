@@ -69,6 +69,7 @@ export const kinds: KindTable = {
     ["supportMessage"],
   ),
   payment: async () => (await loadPayment()).sentPayment,
+  book: async () => (await import("./booking/finding.ts")).sentBooking,
   move: async () => (await import("../visit/move.ts")).move,
 };
 

@@ -1,5 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { inOneWindow } from "../utilities/pending.ts";
 
 /**
  * What every window of this browser has to know of an attempt to pay without an outcome: `sent` to the platform, left to
@@ -93,4 +94,4 @@ export const latestDocument = (KIV: Kiv): string | undefined =>
 
 /** Lets one window of the browser at a time pay the same thing. */
 export const alone = <Value>(key: string, run: () => Promise<Value>): Promise<Value> =>
-  "locks" in navigator ? navigator.locks.request(`payment/${key}`, run) : run();
+  inOneWindow(`payment/${key}`, run);

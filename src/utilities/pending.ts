@@ -25,3 +25,7 @@ export async function untilAnswered<Answer>(
   await pause(2000);
   return untilAnswered(ask, tries - 1);
 }
+
+/** While one window of the browser does what has this name, the others wait with it. */
+export const inOneWindow = <Value>(name: string, run: () => Promise<Value>): Promise<Value> =>
+  "locks" in navigator ? navigator.locks.request(name, run) : run();

@@ -5,7 +5,7 @@ import { keepWayBackBehind, setWayBack } from "../navigation/way-back.ts";
 import { readOpenChanges } from "../page/open-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { keepFrameSession } from "./frame-session.ts";
-import { ofDevice, type SharedValues, untilNextPerson } from "./remembered.ts";
+import { ofDevice, type SharedValues, untilNextPerson, untilSignOut } from "./remembered.ts";
 import { ownerName } from "./window-store.ts";
 
 interface Arrival {
@@ -37,8 +37,9 @@ function passSharedStore(KIV: Kiv, next: Arrival | undefined, { isAwaited, keeps
   const userid = next || KIV.isKioskKiv() ? KIV.getLoggedUserId() : before.userid;
   const isSame = ownerName(userid) === ownerName(before.userid);
   const isKnownSession = before.sessionid === next?.sessionid;
+  const ofPerson = isAwaited ? [untilNextPerson, untilSignOut] : [untilNextPerson];
   store.attributes = {
-    ...(next && isSame ? before : only(before, isSame && !KIV.isKioskKiv() ? [ofDevice, untilNextPerson] : [ofDevice])),
+    ...(next && isSame ? before : only(before, isSame && !KIV.isKioskKiv() ? [ofDevice, ...ofPerson] : [ofDevice])),
     ...(keepsLoginData && { login_data: before.login_data }),
     userid,
     sessionid: next?.sessionid,

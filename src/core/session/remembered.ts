@@ -78,7 +78,6 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   // A booking.
   complete_profile_flow_params_to_add_reservation: InterruptedBooking;
   complete_profile_flow_proceed: boolean;
-  booking_without_answer: SentBooking;
   last_availability_booked: Booked;
   /** Scripts of clinics may leave them for the next summary. */
   last_availability_waiting_list: unknown;
@@ -126,8 +125,8 @@ export interface InMemory {
   /** What was chosen for `summaryBookingData` and `deferredAnswers`. */
   bookingFiles: UploadedDocument[];
   requestFiles: { activityid: Id | undefined; files: UploadedDocument[] };
-  /** The page of `booking_without_answer`. */
-  sentBooking: AvailabilitiesState;
+  /** The pages of `bookings_without_answer`. */
+  sentBookings: Record<string, AvailabilitiesState>;
   /** The booking that is on its way. */
   bookingUnderWay: { settled: Promise<void>; patient: Id | null };
   /** Whose record somebody wanted to see, and what of it, before they were asked for its code. */
@@ -185,6 +184,11 @@ interface SessionValues {
   dossierSubSession: number;
 }
 
+/** Of the same, also through the end of a session that its person has not ended. */
+export const untilSignOut = {
+  bookings_without_answer: form as SentBooking[],
+};
+
 /** Of the same, until somebody else signs in. */
 export const untilNextPerson = {
   userid: form as Id,
@@ -204,4 +208,4 @@ export const ofDevice = {
   lastRecacheTimestamp: form as number,
 };
 
-export type SharedValues = SessionValues & typeof untilNextPerson & typeof ofDevice;
+export type SharedValues = SessionValues & typeof untilSignOut & typeof untilNextPerson & typeof ofDevice;

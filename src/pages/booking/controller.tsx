@@ -1,7 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
-import { awaitOutcome } from "../../core/page/outcome.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { kitView } from "../../kit/kit-view.tsx";
@@ -32,9 +31,19 @@ import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { findSlots } from "./find-slots.ts";
 import { findOut, hasArrivedSince, insertReservation, untilSettled } from "./insert.ts";
-import { findBooked, findSent, forgetSent, refilled, takeKeptBooking, takeRequestsToSend } from "./kept-booking.ts";
+import {
+  findBooked,
+  findSent,
+  forgetSent,
+  pageOfSent,
+  patientOfSent,
+  refilled,
+  type SentBooking,
+  takeKeptBooking,
+  takeRequestsToSend,
+} from "./kept-booking.ts";
 import { bookedBeforeAlert } from "./next-page.ts";
-import { awaitEarlierBooking, bookingMatter } from "./outcome.ts";
+import { awaitEarlierBooking } from "./outcome.ts";
 import { forgetPerson } from "./patient/choose-patient.ts";
 import {
   isForOtherCaller,
@@ -84,25 +93,16 @@ function leaveToEarlierCaller(KIV: Kiv, id: Id, patient: Id | null): void {
 }
 
 /**
- * After a reload in the middle of a booking, or another search after the connection broke: whether that appointment
- * exists is known before any other form is shown, or the patient books a second visit.
+ * After a reload in the middle of a booking, in another window, or after another search once the connection broke:
+ * whether that appointment exists is known before any other form is shown, or the patient books a second visit.
  */
-async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, patient: Id | null): Promise<void> {
-  const sent = findSent(KIV);
-  const userid = Object.values(sent?.requests ?? {})[0]?.userid;
-  if (isForOtherCaller(KIV, userid, patient)) return;
-  if (!sent) return;
-  const outcome = sent.isRefused && awaitOutcome(KIV, { about: "", matter: bookingMatter(userid) });
-  if (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests))) {
-    if (!outcome) return;
-    forgetSent(KIV, sent);
-    outcome.tell({ type: "warning", msg: t("Kiv Booking Not Made") });
-    return;
-  }
+async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, sent: SentBooking): Promise<void> {
+  if (sent.isTold && String(sent.id) !== String(id)) return forgetSent(KIV, sent);
+  if (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests))) return;
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));
   store.dispatch(setRequests(sent.requests));
-  const { booking } = sent;
+  const booking = pageOfSent(KIV, sent);
   store.dispatch(setBookingData(booking?.bookingData ?? { userid: requests[0]?.userid as Id }));
   store.dispatch(restoreDocuments(booking?.uploadDocument.documents.data ?? []));
   // The requests name the slots that they are for, which this search may not have found.
@@ -214,8 +214,10 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     store.dispatch(handOffToLogin(KIV, id, isFromList));
     return;
   }
-  await settleSent(KIV, store, id, patient);
-  if (!isShown() || step() === "booked") return;
+  for (const sent of findSent(KIV)) {
+    if (!isForOtherCaller(KIV, patientOfSent(sent), patient)) await settleSent(KIV, store, id, sent);
+    if (!isShown() || step() === "booked") return;
+  }
   const booked = slots.length === 0 ? findBooked(KIV, id) : undefined;
   if (booked) {
     const alert = await bookedBeforeAlert(KIV, booked);

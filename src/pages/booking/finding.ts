@@ -5,7 +5,9 @@ import { t } from "../../phrases/translator.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import { startsWith } from "../../utilities/clock.ts";
+import { inOneWindow, pause } from "../../utilities/pending.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
+import { noteTold, patientOfSent, type SentBooking } from "./kept-booking.ts";
 import { type BookedReservation, findReservations, type ReservationRequest } from "./requests.ts";
 
 /** The list may hold the visits of the whole family. */
@@ -15,16 +17,34 @@ const isBookedAs = (KIV: Kiv, request: ReservationRequest, found: BookedReservat
   String(patientOf(KIV, found)) === String(request.userid) &&
   (["activityid", "resourceid"] as const).every((name) => String(found[name]) === String(request[name]));
 
+/** Files do not outlast a reload of the page. */
+export const foundText = (visits: object, areFilesLost: boolean | undefined): string =>
+  [
+    t(Object.keys(visits).length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found"),
+    ...(areFilesLost ? [t("KIV Summary Upload Document Error")] : []),
+  ].join(" ");
+
 /** Doctors may book with colleagues, whose appointments no list shows them. */
 export const isWithColleague = (KIV: Kiv, { requests }: Pick<AvailabilitiesState, "requests">): boolean =>
   KIV.isResourceLoggedIn() &&
   Object.values(requests ?? {}).some(({ resourceid }) => String(resourceid) !== String(KIV.getLoggedUserId()));
 
+type Requests = Record<string, ReservationRequest>;
+
+/** Longest wait for another window, in milliseconds. */
+const PATIENCE = 20_000;
+
+/** Sends a booking. Other windows look for it only when that is over. */
+export const sendAlone = <Answer>(requests: Requests, send: () => Promise<Answer>): Promise<Answer> =>
+  inOneWindow(`booking/${patientOfSent({ requests })}`, send);
+
 /** The appointments that the requests have led to; empty unless each has, nothing when the platform cannot be asked. */
 export async function findBooked(
   KIV: Kiv,
-  requests: Record<string, ReservationRequest>,
+  requests: Requests,
 ): Promise<[slotId: string, BookedReservation][] | undefined> {
+  const isSent = await Promise.race([sendAlone(requests, async () => true), pause(PATIENCE)]);
+  if (!isSent) return undefined;
   const found: [string, BookedReservation][] = [];
   for (const [slotId, request] of Object.entries(requests)) {
     const list = await findReservations(KIV, request.userid as Id, String(request.start_date));
@@ -36,11 +56,10 @@ export async function findBooked(
   return found;
 }
 
-type Requests = Record<string, ReservationRequest>;
 export type Booked = Awaited<ReturnType<typeof findBooked>>;
 
-/** For the ledger of changes, which finds out about a booking that its summary has been left with. */
-export const sentBooking: ChangeKind<{ requests: Requests }, Booked> = {
+/** For the ledger of changes, which finds out about a booking whose summary was left, or loaded anew. */
+export const sentBooking: ChangeKind<SentBooking, Booked> = {
   name: "book",
   touches: "appointments",
   isNew: true,
@@ -49,10 +68,11 @@ export const sentBooking: ChangeKind<{ requests: Requests }, Booked> = {
     if (!now) return undefined;
     return now.length === 0 && isWithColleague(KIV, { requests }) ? {} : { isMade: now.length > 0, now };
   },
-  words: (KIV, { requests }, { state }) =>
+  words: (KIV, { requests, hasFiles }, { state }) =>
     ({
-      ...(isWithColleague(KIV, { requests }) && { unknown: { msg: t("Kiv Booking With Colleague") } }),
-      made: { msg: t(Object.keys(requests).length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") },
+      unknown: { msg: t(isWithColleague(KIV, { requests }) ? "Kiv Booking With Colleague" : "Kiv Booking Unanswered") },
+      made: { msg: foundText(requests, hasFiles), ...(hasFiles && { type: "warning" as const }) },
       notMade: { msg: t("Kiv Booking Not Made") },
     })[state as "made"] ?? {},
+  onMade: noteTold,
 };

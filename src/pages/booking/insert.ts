@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { keepEntry } from "../../core/page/change-states.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { forgetChange, watchChange } from "../../core/page/ledger.ts";
 import { announceChange, type Outcome } from "../../core/page/outcome.ts";
@@ -15,8 +16,8 @@ import {
   setLoader,
 } from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
-import { findBooked, isWithColleague, sentBooking } from "./finding.ts";
-import { findSent, forgetSent, rememberSent } from "./kept-booking.ts";
+import { findBooked, foundText, isWithColleague, sendAlone, sentBooking } from "./finding.ts";
+import { forgetSent, isSentBefore, pageOfSent, rememberSent, sentAs } from "./kept-booking.ts";
 import { bookingInLedger, bookingOutcome } from "./outcome.ts";
 import { isForOtherCaller } from "./patient/patient-to-book-for.ts";
 import { handleInsertReservationError, offerOtherSlots } from "./refusals.ts";
@@ -75,6 +76,20 @@ export const insertReservation =
     await sending;
   };
 
+/** Written down for the next start of the app, which tells what has become of it. */
+function noteInLedger(KIV: Kiv, booking: AvailabilitiesState): void {
+  const entry = { ...bookingInLedger(KIV, booking), kind: sentBooking.name, ownerid: KIV.getLoggedUserId() };
+  // Whoever looks for an earlier one of this patient would not know this one from it.
+  forgetChange(KIV, entry.matter);
+  keepEntry(KIV, { ...entry, data: sentAs(KIV, booking), state: "sent", at: Date.now() });
+}
+
+/** Nobody has to look for it any more. */
+function noteKnown(KIV: Kiv, booking: AvailabilitiesState): void {
+  forgetSent(KIV, booking);
+  forgetChange(KIV, bookingInLedger(KIV, booking).matter);
+}
+
 const sendAndGoOn =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
@@ -83,8 +98,15 @@ const sendAndGoOn =
     const outcome = bookingOutcome(KIV, booking);
     const ownerid = KIV.getLoggedUserId();
     dispatch(setLoader(true));
+    // An earlier try may have arrived late, or in another window.
+    if (isSentBefore(KIV, booking) && (await findBooked(KIV, booking.requests ?? {}))?.length !== 0) {
+      dispatch(advance("silence"));
+      await dispatch(findOut(KIV, undefined, outcome));
+      return;
+    }
     rememberSent(KIV, booking);
-    const received = await send(KIV, booking, outcome);
+    noteInLedger(KIV, booking);
+    const received = await sendAlone(booking.requests ?? {}, () => send(KIV, booking, outcome));
     if (received === "withheld") {
       dispatch(advance("refused"));
       return;
@@ -93,23 +115,22 @@ const sendAndGoOn =
     const answer = received && checked(KIV, received);
 
     if (answer?.result === "OK") {
-      forgetSent(KIV, booking);
+      noteKnown(KIV, booking);
       dispatch(advance("accepted"));
       await dispatch(afterBooking(KIV, booking, answer, outcome));
     } else if (!KIV.isLoggedIn()) {
-      // The session has ended, and the sign-in page leads back to the form. Whoever has signed out may have the
-      // appointment all the same.
-      forgetSent(KIV, booking);
+      // The session has ended, and the sign-in page leads back to the form. The ledger tells who signs in again what has
+      // become of it. Whoever has signed out may have the appointment all the same.
       dispatch(advance("refused"));
       if (!received) outcome.tell(isUnknown());
-      else if (!hasSignedOut) rememberSent(KIV, booking, { isMissing: true, isRefused: true, ownerid });
+      else if (!hasSignedOut) rememberSent(KIV, booking, { isMissing: true, ownerid });
       else outcome.tell({ type: "danger", msg: answer?.msg ?? t("Kiv Booking Signed Out") });
     } else if (!answer || SLOT_IS_GONE.includes(answer.exception)) {
       // Taken, perhaps, by this very patient: by a request that went unanswered before, or in another window.
       dispatch(advance("silence"));
       await dispatch(findOut(KIV, answer ?? received, outcome));
     } else {
-      forgetSent(KIV, booking);
+      noteKnown(KIV, booking);
       const isEmailFaulty = Object.keys(answer.return ?? {}).includes("communication_email");
       if (!isEmailFaulty) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
       dispatch(handleInsertReservationError(KIV, answer, retryInsert(KIV), outcome));
@@ -138,12 +159,8 @@ export const cancelRetry =
     KIV.goToLastPage();
   };
 
-/** Files do not outlast a reload of the page. */
 function answerFrom(found: [string, BookedReservation][], areFilesLost: boolean): InsertAnswer {
-  const msg = [
-    t(found.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found"),
-    ...(areFilesLost ? [t("KIV Summary Upload Document Error")] : []),
-  ].join(" ");
+  const msg = foundText(found, areFilesLost);
   const reservations = found.map(([, one]) => [one.resid, { ...one, msg }]);
   return {
     result: "OK",
@@ -178,7 +195,7 @@ export const findOut =
     const ownerid = KIV.getLoggedUserId();
     const isSignedIn = () => KIV.getLoggedUserId() === ownerid;
     const ledgerName = bookingInLedger(KIV, booking);
-    forgetChange(KIV, ledgerName.matter);
+    noteInLedger(KIV, booking);
     lookUps.get(ledgerName.matter)?.abort();
     const lookUp = new AbortController();
     lookUps.set(ledgerName.matter, lookUp);
@@ -195,31 +212,34 @@ export const findOut =
     if (!found || isUnseen) {
       dispatch(setLoader(false));
       const isOpen = () => getState().requests === requests && getState().bookingStep === "unknown";
-      if (!isUnseen)
+      if (isUnseen) forgetChange(KIV, ledgerName.matter);
+      else
         watchChange(KIV, sentBooking, {
           ...ledgerName,
-          data: { requests },
+          data: sentAs(KIV, booking),
           takeOver({ state, now }) {
             if (isOpen()) void dispatch(findOut(KIV, refusal, outcome));
             // The next caller's booking stands there by now.
-            else if (state === "made" && now)
+            else if (state === "made" && now) {
+              noteKnown(KIV, booking);
               void dispatch(afterBooking(KIV, booking, answerFrom(now, false), outcome));
-            else return false;
+            } else return false;
             return true;
           },
         });
       if (!outcome.isHere())
         outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
     } else if (found.length > 0) {
-      const sent = findSent(KIV);
-      forgetSent(KIV, booking);
+      const areFilesLost = !pageOfSent(KIV, booking) && !!sentAs(KIV, booking).hasFiles;
+      noteKnown(KIV, booking);
       dispatch(advance("found"));
-      await dispatch(afterBooking(KIV, booking, answerFrom(found, !sent?.booking && !!sent?.hasFiles), outcome));
+      await dispatch(afterBooking(KIV, booking, answerFrom(found, areFilesLost), outcome));
     } else if (refusal?.result === "ERROR") {
       dispatch(advance("missing"));
-      forgetSent(KIV, booking);
+      noteKnown(KIV, booking);
       dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV), outcome));
     } else {
+      forgetChange(KIV, ledgerName.matter);
       rememberSent(KIV, booking, { isMissing: true });
       dispatch(advance("missing"));
       dispatch(setLoader(false));
@@ -234,6 +254,6 @@ export const findOut =
 export const leaveUnknown =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
-    forgetSent(KIV, getState());
+    noteKnown(KIV, getState());
     if (dispatch(advance("leave"))) dispatch(offerOtherSlots(KIV));
   };

@@ -8,7 +8,7 @@ import type { KeptForm } from "../../visit/visit.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { findOut, leaveUnknown } from "./insert.ts";
-import { findSent, forgetSent, keepOpenForm } from "./kept-booking.ts";
+import { keepOpenForm } from "./kept-booking.ts";
 import { accepted, bookingKiv, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
@@ -32,7 +32,7 @@ describe("a connection that breaks while the booking is sent", () => {
     const app = await opened({}, { goToMyReservations });
     const at9 = { userid: "5", activityid: "12", resourceid: "7", start_date: "28/03/2026", startTime: "09:00" };
     const requests = { 412: at9, 413: { ...at9, startTime: "10:00" } };
-    app.KIV.localStorage.set("booking_without_answer", { id: "s1", requests });
+    app.KIV.permanentLocalStorage.set("bookings_without_answer", [{ ownerid: "5", id: "s1", requests }]);
     app.replies["GET reservations"] = list(booked, { ...booked, resid: "901", startTime: "10:00" });
     await app.comeBack();
     expect(goToMyReservations.mock.calls).toMatchObject([["5", { type: "success", msg: "Kiv Bookings Found" }]]);
@@ -180,6 +180,38 @@ describe("a booking whose patient has gone on", () => {
     expect(app.posts()).toHaveLength(1);
   });
 
+  it("is found, and not made again, though the front desk has booked for another caller since", async () => {
+    const app = await opened({}, { isAdminLoggedIn: () => true });
+    const searchFor = (userid: string) => ({ activityid: "12", userid });
+    await app.open(searchFor("5"));
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    await app.book();
+    app.replies["POST reservations"] = accepted();
+    void (await app.comeBack(searchFor("6"), "s2")).dispatch(book(app.KIV));
+    await settled();
+    app.replies["GET reservations"] = { result: "OK", return: { results: [at9] } };
+    await app.comeBack(searchFor("5"), "s1");
+    expect(app.visits.at(-1)?.slice(0, 2)).toEqual(["900", "5"]);
+    expect(app.posts().map(({ data }) => data.userid)).toEqual(["5", "6"]);
+  });
+
+  it("is looked into first in another window of the same person, who is told once", async () => {
+    const app = await opened();
+    app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = "lost";
+    await app.book();
+    expect(JSON.stringify(app.KIV.permanentLocalStorage.attributes)).not.toContain("penicillin");
+    app.KIV.localStorage = windowStore({}, "5");
+    app.replies["GET reservations"] = { result: "OK", return: { results: [at9] } };
+    await app.comeBack({}, "s2");
+    expect(app.visits.map(([page]) => page)).toEqual(["900"]);
+    const next = await app.comeBack({}, "s2");
+    expect(next.getState()).toMatchObject({ bookingStep: "form", id: "s2" });
+    expect(app.posts()).toHaveLength(1);
+  });
+
   it("lets the front desk go on with the next caller in the same list", async () => {
     const app = await opened({}, { isAdminLoggedIn: () => true });
     await app.open({ activityid: "12", userid: "5" });
@@ -258,9 +290,7 @@ describe("a booking with a file whose answer was lost", () => {
 
   it("tells after a reload that the file is not there", async () => {
     const app = await lost();
-    const { id = null, requests = {}, hasFiles } = findSent(app.KIV) ?? {};
-    forgetSent(app.KIV, { id });
-    app.KIV.localStorage.set("booking_without_answer", { id, requests, hasFiles });
+    app.KIV.localStorage.memory.unset("sentBookings");
     app.KIV.AvailabilitiesApp.store = undefined;
     app.replies["GET reservations"] = found;
     await app.open("s1");

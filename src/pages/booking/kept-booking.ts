@@ -5,7 +5,7 @@ import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { Availability } from "../../visit/slot.ts";
+import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   type BookingField,
@@ -18,15 +18,18 @@ import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
 
+/** A booking of which nobody knows yet what has become of it. */
 export interface SentBooking {
+  ownerid?: Id | undefined;
   /** Slot or solution. */
   id: Id | null;
   /** Whether the list of appointments has been looked at without finding it. */
   isMissing?: boolean;
-  /** Also missing, since the session had ended before it arrived: who signs in again has to hear of it. */
-  isRefused?: boolean;
+  /** Whether the patient has heard that it is booked. Only who comes back to the same time is led to the appointment. */
+  isTold?: boolean;
   /** Whether there are files that follow as soon as there is an appointment. */
   hasFiles?: boolean;
+  /** For whom, what and when, without what the patient has written. */
   requests: Record<string, ReservationRequest>;
 }
 
@@ -37,7 +40,7 @@ export interface Booked {
 
 const REQUESTS = "complete_profile_flow_params_to_add_reservation";
 const PROCEED = "complete_profile_flow_proceed";
-const SENT = "booking_without_answer";
+const SENT = "bookings_without_answer";
 const BOOKED = "last_availability_booked";
 
 /** What the clinic's questions depend on. */
@@ -73,11 +76,9 @@ export const keepOpenForm =
 /** The whole booking as it stands, for when the page is loaded anew or the patient has to sign in again. */
 export const keepBooking =
   (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
-    const state = getState();
+  (dispatch) => {
     dispatch(saveSummaryBookingData(KIV));
     dispatch(saveBookingHandOff(KIV));
-    if (["sending", "unknown"].includes(state.bookingStep)) rememberSent(KIV, state);
   };
 
 /** Opens a page of the profile, which leads back to this summary. */
@@ -162,34 +163,68 @@ export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, Reservation
   return proceeds && isThisPage && isFresh ? kept?.data : undefined;
 }
 
-/** Until the platform has answered, a reload must not make the patient book again. */
+type Sent = Pick<AvailabilitiesState, "id" | "requests">;
+
+/** For whom. */
+export const patientOfSent = ({ requests }: Pick<Sent, "requests">) => Object.values(requests ?? {})[0]?.userid;
+
+const nameOf = (sent: Sent): string => `${patientOfSent(sent)}/${sent.id}`;
+
+function asSent(booking: AvailabilitiesState): SentBooking {
+  const { id, requests, uploadDocument, selectedAvailabilities: slots } = booking;
+  const visits = Object.entries(requests ?? {}).map(([slotId, { userid }]) => {
+    const slot = slots.find((one) => one.client_availabilityid === slotId);
+    return [slotId, { ...(slot && bookingFieldsOf(slot)), userid }];
+  });
+  return { id, requests: Object.fromEntries(visits), hasFiles: uploadDocument.documents.data.length > 0 };
+}
+
+/** What this person has sent without an answer, from any window. */
+export const findSent = (KIV: Kiv): SentBooking[] =>
+  (KIV.permanentLocalStorage.get(SENT) ?? []).filter((one) => String(one.ownerid) === String(KIV.getLoggedUserId()));
+
+/** What is known of a booking once its page is gone. */
+export const sentAs = (KIV: Kiv, booking: AvailabilitiesState): SentBooking =>
+  findSent(KIV).find((one) => nameOf(one) === nameOf(booking)) ?? asSent(booking);
+
+/** The page that has sent it, as long as it lives. */
+export const pageOfSent = (KIV: Kiv, sent: Sent): AvailabilitiesState | undefined =>
+  KIV.localStorage.memory.get("sentBookings")?.[nameOf(sent)];
+
+/** Whether this very visit has been sent before: the same service for the same person at the same time. */
+export function isSentBefore(KIV: Kiv, { requests }: Pick<Sent, "requests">): boolean {
+  const visitsOf = (sent: Pick<Sent, "requests">) =>
+    Object.values(sent.requests ?? {}).map((one) => [one.userid, one.activityid, one.start_date, one.startTime].join());
+  const visits = visitsOf({ requests });
+  return findSent(KIV).some((sent) => visits.every((visit) => visitsOf(sent).includes(visit)));
+}
+
+function keepSent(KIV: Kiv, sent: SentBooking, isOpen = true): void {
+  const others = (KIV.permanentLocalStorage.get(SENT) ?? []).filter((one) => nameOf(one) !== nameOf(sent));
+  KIV.permanentLocalStorage.set(SENT, isOpen ? [...others, sent] : others);
+}
+
+/** Until the platform has answered, neither a reload nor another window must make the patient book again. */
 export function rememberSent(
   KIV: Kiv,
   booking: AvailabilitiesState,
-  { isMissing = false, isRefused, ownerid }: Pick<SentBooking, "isMissing" | "isRefused"> & { ownerid?: Id } = {},
+  { isMissing = false, ownerid = KIV.getLoggedUserId() }: Pick<SentBooking, "isMissing" | "ownerid"> = {},
 ): void {
-  const { id, requests, uploadDocument } = booking;
-  const store = KIV.localStorage.of(ownerid);
-  const latest = store?.get(SENT);
-  // Staff may have sent the next caller's since.
-  if (isMissing && latest && String(latest.id) !== String(id)) return;
-  const hasFiles = uploadDocument.documents.data.length > 0;
-  store?.set(SENT, { id, requests: requests ?? {}, isMissing, isRefused, hasFiles });
-  store?.memory.set("sentBooking", booking);
+  keepSent(KIV, { ...asSent(booking), isMissing, ownerid });
+  const { memory } = KIV.localStorage.of(ownerid) ?? {};
+  memory?.set("sentBookings", { ...memory.get("sentBookings"), [nameOf(booking)]: booking });
 }
 
-export function forgetSent(KIV: Kiv, { id }: Pick<AvailabilitiesState, "id">): void {
-  if (String(KIV.localStorage.get(SENT)?.id) !== String(id)) return;
-  KIV.localStorage.unset(SENT);
-  KIV.localStorage.memory.unset("sentBooking");
+export function forgetSent(KIV: Kiv, { id, requests }: Sent): void {
+  keepSent(KIV, { id, requests: requests ?? {} }, false);
+  const { [nameOf({ id, requests })]: _, ...others } = KIV.localStorage.memory.get("sentBookings") ?? {};
+  KIV.localStorage.memory.set("sentBookings", others);
 }
 
-/** What this person has sent without an answer, for whatever slot; the whole `booking` as long as the page lives. */
-export function findSent(KIV: Kiv): (SentBooking & { booking: AvailabilitiesState | undefined }) | undefined {
-  const sent = KIV.localStorage.get(SENT);
-  const sentBooking = KIV.localStorage.memory.get("sentBooking");
-  const booking = String(sentBooking?.id) === String(sent?.id) ? sentBooking : undefined;
-  return sent && { ...sent, booking };
+/** The patient has heard elsewhere that it is booked. */
+export function noteTold(KIV: Kiv, told: Sent): void {
+  const sent = findSent(KIV).find((one) => nameOf(one) === nameOf(told));
+  if (sent) keepSent(KIV, { ...sent, isTold: true });
 }
 
 /** The visit is over with that, unless another one has been begun meanwhile. */

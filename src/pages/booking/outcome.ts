@@ -26,7 +26,7 @@ function aboutBooking(KIV: Kiv, booking: Booking): string {
 }
 
 /** Another try may be at another time. */
-export const bookingMatter = (userid: unknown): string => `booking:${userid}`;
+const bookingMatter = (userid: unknown): string => `booking:${userid}`;
 
 export const bookingInLedger = (KIV: Kiv, booking: Booking) => ({
   matter: bookingMatter(booking.bookingData.userid),

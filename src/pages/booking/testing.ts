@@ -3,6 +3,8 @@ import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
+import type { SharedValues } from "../../core/session/remembered.ts";
+import { StorageModel } from "../../core/session/storage.ts";
 import type { Availability } from "../../visit/slot.ts";
 import { type AvailabilitiesStore, loadAvailabilitiesSearch } from "../../visit/store/index.ts";
 import { found, slotAt, slotKiv } from "../../visit/testing.ts";
@@ -62,6 +64,7 @@ export function bookingKiv(
       isKioskKiv: () => false,
       getProfileFieldToUpdate: () => [],
       state: { networkReachability: true },
+      permanentLocalStorage: new StorageModel<SharedValues>({ id: `device-${Math.random()}`, type: "localStorage" }),
       mainRegion: {
         show: (view: unknown) => void Object.assign(app().mainRegion, { currentView: view }),
       },
