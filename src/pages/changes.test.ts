@@ -6,9 +6,22 @@ import { kinds } from "./changes.ts";
 
 vi.mock("../phrases/translator.ts", async (load) => ({ ...(await load<object>()), loadPagePhrases: async () => {} }));
 
-it("finds every kind under the name that a reload leaves of it", async () => {
+it("finds every kind of change under the name that a reload leaves of it", async () => {
   const named = await Promise.all(Object.entries(kinds).map(async ([name, load]) => [name, (await load()).name]));
   expect(named.filter(([name, own]) => name !== own)).toEqual([]);
+
+  const sources = import.meta.glob<string>(["../**/*.ts", "!../**/*.test.ts", "!../core/page/ledger.ts"], {
+    query: "?raw",
+    import: "default",
+    eager: true,
+  });
+  const homes = Object.keys(sources).filter((file) => /ChangeKind<[\s\S]*\blook[(:]/.test(sources[file] ?? ""));
+  const exported = await Promise.all(homes.map((file) => import(/* @vite-ignore */ file) as Promise<object>));
+  const isKind = (value: unknown): value is ChangeKind<never> =>
+    typeof (value as ChangeKind<never>)?.look === "function";
+  const found = exported.flatMap((code) => Object.values(code).filter(isKind)).map(({ name }) => name);
+  expect(found.filter((name) => !(name in kinds))).toEqual([]);
+  expect(found.length).toBeGreaterThanOrEqual(Object.keys(kinds).length);
 });
 
 const card = { policy_subscriptionid: 4, insuranceid: 5, number: "12" };
@@ -37,7 +50,7 @@ const cases: [string, object, object | string, object | string][] = [
     { privacy_history: '{"privacy":{"modified":4}}' },
   ],
   ["newAccount", { person: { fname: "Ana" } }, "s###4", "s###4|Known"],
-  ["removal", { removal: "partial" }, { hide_history: 0 }, { hide_history: "1" }],
+  ["removalRequest", { removal: "partial" }, { hide_history: 0 }, { hide_history: "1" }],
   ["favourite", { resourceid: "301", isWanted: true }, { favorite_resources: ["302"] }, { favorite_resources: [301] }],
   ["favourite", { resourceid: "301", isWanted: false }, { favorite_resources: ["301"] }, {}],
   ["newCard", { id: "3" }, { user_payment: { user_paymentid: 3 } }, { user_payment: { user_paymentid: 4 } }],

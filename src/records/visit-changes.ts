@@ -37,7 +37,7 @@ export const cancelledVisit = (reservation: ReservationFields): Cancelled => ({
 });
 
 export const cancellation: ChangeKind<Cancelled, ReservationFields> = {
-  name: "cancel",
+  name: "cancellation",
   touches: "appointments",
   look: (KIV, visit) => lookAt(KIV, visit, isReservationCancelled),
   words: (KIV, _, { state, answer }) =>
@@ -48,21 +48,21 @@ export const cancellation: ChangeKind<Cancelled, ReservationFields> = {
 };
 
 export const confirmation: ChangeKind<Visit, ReservationFields> = {
-  name: "confirm",
+  name: "confirmation",
   touches: "appointments",
   look: (KIV, visit) => lookAt(KIV, visit, isReservationUserConfirmed),
 };
 
 /** The earlier appointment is given back in whose place this one was offered. */
 export const replacement: ChangeKind<Visit, ReservationFields> = {
-  name: "replace",
+  name: "replacement",
   touches: "appointments",
   look: (KIV, visit) => lookAt(KIV, visit, ({ replaceable_resid }) => empty(replaceable_resid)),
 };
 
 /** How a visit has ended, as its doctor says. */
 export const visitEnd: ChangeKind<Visit & Pick<ReservationFields, "is_pending">, ReservationFields> = {
-  name: "end",
+  name: "visitEnd",
   touches: "appointments",
   look: (KIV, visit) => lookAt(KIV, visit, ({ is_pending }) => String(is_pending) === String(visit.is_pending)),
   words: (_, { is_pending }, { state }) =>
@@ -79,7 +79,7 @@ export const requestTexts = {
 
 /** What the clinic is asked to do by itself. Nothing can be looked up that would tell whether it has arrived. */
 export const clinicRequest: ChangeKind<object> = {
-  name: "request",
+  name: "clinicRequest",
   look: async () => ({}),
   words: (_KIV, _data, { state }) => (state === "made" || state === "unknown" ? requestTexts[state]() : {}),
 };

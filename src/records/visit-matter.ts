@@ -6,4 +6,4 @@ export const visitMatter = (resid: Id | null | undefined): string => `visit:${re
 
 /** Whether somebody has given the appointment up, and nobody knows yet whether it is cancelled. */
 export const isCancellationOpen = ({ resid }: ReservationFields): boolean =>
-  openChanges.get(visitMatter(resid))?.kind === "cancel";
+  openChanges.get(visitMatter(resid))?.kind === "cancellation";

@@ -60,7 +60,7 @@ export type Booked = Awaited<ReturnType<typeof findBooked>>;
 
 /** For the ledger of changes, which finds out about a booking whose summary was left, or loaded anew. */
 export const sentBooking: ChangeKind<SentBooking, Booked> = {
-  name: "book",
+  name: "sentBooking",
   touches: "appointments",
   isNew: true,
   async look(KIV, { requests }) {

@@ -25,7 +25,7 @@ export const announcePayment = (KIV: Kiv, kind: PaymentKind): void =>
  * platform by itself: the next step depends on the provider.
  */
 export const sentPayment: ChangeKind<SentPayment, PaymentEntity> = {
-  name: "payment",
+  name: "sentPayment",
   async look(KIV, { kind, id, userid }) {
     const now = await lookUp(KIV, kind, id, userid);
     return now && { isMade: isPaymentKnown(now), now };

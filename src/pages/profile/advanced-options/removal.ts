@@ -23,7 +23,7 @@ const doneText = phraseKeys({
 });
 
 export const removalRequest: ChangeKind<{ removal: Removal }> = {
-  name: "removal",
+  name: "removalRequest",
   touches: "appointments",
   async look(KIV, { removal }) {
     const now = await lookUpOwner(KIV);
