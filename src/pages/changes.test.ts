@@ -62,7 +62,7 @@ const cases: [string, object, object | string, object | string][] = [
     cards(card),
     cards({ ...card, front_img_filename: "f", rear_img_filename: "r" }),
   ],
-  ["book", { id: "s1", requests: { 1: { ...visit, userid: 7 } } }, visits("10:00"), visits("09:00")],
+  ["sentBooking", { id: "s1", requests: { 1: { ...visit, userid: 7 } } }, visits("10:00"), visits("09:00")],
   ["removedInsuranceCard", { userid: 7, id: "4" }, cards(card), cards()],
 ];
 
