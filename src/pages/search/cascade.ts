@@ -6,6 +6,7 @@ import { changeVisit, readVisit } from "../../visit/visit.ts";
 import { SearchRun } from "./engine/run.ts";
 import { SearchAvailabilitiesLayout } from "./layout/layout.ts";
 import { MultipleSearchContainer } from "./layout/multiple-search.ts";
+import { nameAnew } from "./multiple-booking.ts";
 import type { SearchEntity } from "./page-state.ts";
 import { type QuestionName, questionsOf, type SearchPlan, type Wanted } from "./questions.ts";
 import { type WidgetKinds, widgetKinds } from "./widgets/index.ts";
@@ -83,6 +84,7 @@ export function initWidgetFlow(
     const several = new SearchObjectList();
     several.load(readVisit(KIV, "several") ?? []);
     KIV.searchObjects = belongsTo(several, criteria) ? several : new SearchObjectList();
+    for (const search of KIV.searchObjects) void nameAnew(KIV, search);
     // The next appointment that is added goes by what the first one says.
     for (const search of KIV.searchObjects) search.set({ userid: textOf(criteria.userid) });
   }

@@ -3,6 +3,8 @@ import type { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
+import { findService } from "../../visit/deferred/service.ts";
 import { changeVisit, readVisit } from "../../visit/visit.ts";
 
 declare module "../../core/kiv.ts" {
@@ -25,6 +27,12 @@ export function dropSearchList(KIV: Kiv): void {
 /** For whoever comes back to the search: what has been put together is there again. */
 export function keepSearchList(KIV: Kiv): void {
   if (KIV.searchObjects?.length) changeVisit(KIV, { several: KIV.searchObjects.toJSON() });
+}
+
+/** The language may have changed since the service was chosen. */
+export async function nameAnew(KIV: Kiv, search: SearchObject): Promise<void> {
+  const service = await findService(KIV, search.get("activityid")).catch(KIV.log);
+  if (service?.activityTitle) search.set(pickKeys(service, ["activityTitle", "typologyTitle"]));
 }
 
 /** Several appointments that are searched, and booked, together. */

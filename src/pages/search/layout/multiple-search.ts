@@ -9,7 +9,7 @@ export class MultipleSearchContainer extends View {
 
   constructor(private readonly KIV: Kiv) {
     super();
-    KIV.searchObjects?.on("remove", () => this.render(), this);
+    KIV.searchObjects?.on("remove change:activityTitle", () => this.render(), this);
   }
 
   /** The list outlives the page, which is built anew for each appointment. */
