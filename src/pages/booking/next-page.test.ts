@@ -16,9 +16,10 @@ test("an appointment that nobody has looked at yet is gone when the patient sign
 });
 
 test.each([
-  ["a patient", false, "Payment Time Left"],
-  ["staff", true, "Kiv Booking Found"],
-])("whoever comes back to a booked time reads that it is to be paid only as %s", async (_, isStaff, msg) => {
+  ["a patient", false, ["7"], "Payment Time Left"],
+  ["staff", true, ["7"], "Kiv Booking Found"],
+  ["staff, of several", true, ["7", "8"], "Kiv Bookings Found"],
+])("whoever comes back to a booked time reads that it is to be paid only as %s", async (_, isStaff, ids, msg) => {
   const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
   const KIV = Object.assign(sessionKiv().KIV, {
     constants,
@@ -27,5 +28,5 @@ test.each([
     permanentLocalStorage: { get: () => undefined },
     ajaxRest: async () => ({ result: "OK", return: due }),
   });
-  expect(await bookedBeforeAlert(KIV, ["7"])).toMatchObject({ msg });
+  expect(await bookedBeforeAlert(KIV, ids)).toMatchObject({ msg });
 });

@@ -29,7 +29,9 @@ export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptio
   if (outcome === "cancelled") return undefined;
   if (outcome === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
   // Staff are not asked to pay for their patients.
-  if (outcome !== "unpaid" || KIV.isAdminLoggedIn()) return { type: "success", msg: t("Kiv Booking Found") };
+  if (outcome !== "unpaid" || KIV.isAdminLoggedIn()) {
+    return { type: "success", msg: t(ids.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") };
+  }
   const deadline = paymentDeadline(KIV);
   if (ids.length > 1) {
     return { type: "warning", msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept") };

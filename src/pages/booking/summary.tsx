@@ -65,9 +65,10 @@ function UnansweredBooking() {
 /** Seen only when the next page could not be opened. */
 function BookedAlready() {
   const KIV = useKiv();
+  const isMultiple = useAvailabilities((state) => state.selectedAvailabilities.length > 1);
   return (
     <div className="qv-summary">
-      <UiNotice type="success">{t("Kiv Booking Found")}</UiNotice>
+      <UiNotice type="success">{t(isMultiple ? "Kiv Bookings Found" : "Kiv Booking Found")}</UiNotice>
       <UiButton onClick={() => KIV.goToMyReservations()}>{t("Kiv Appointments")}</UiButton>
     </div>
   );
