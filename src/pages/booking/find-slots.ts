@@ -15,13 +15,16 @@ import {
   searchOf,
   setMultipleData,
   setView,
-  translateTime,
+  translateTimes,
 } from "../../visit/store/index.ts";
 import { changeVisit } from "../../visit/visit.ts";
 import { isSummaryOpen } from "./rules.ts";
 
 /** What a sign-in was told of the booking. */
 const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
+
+const slotsIn = (entry: Availability | Solution): Availability[] =>
+  "solutionid" in entry ? entry.availabilities : [entry];
 
 /** The chosen slot, or every slot of the chosen solution: from the list, as it was kept, or from a search. */
 export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
@@ -37,13 +40,9 @@ export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): P
     chosen = chosenEntry(store.getState(), id);
   }
   if (!chosen) return [];
-  if ("solutionid" in chosen) return chosen.availabilities;
   const isTranslated = !recalled || recalled.lang === String(KIV.config.get("lang"));
-  return [(!isTranslated && (await store.dispatch(translateTime(KIV, chosen)))) || chosen];
+  return isTranslated ? slotsIn(chosen) : store.dispatch(translateTimes(KIV, slotsIn(chosen)));
 }
-
-const slotsIn = (entry: Availability | Solution): readonly Availability[] =>
-  "solutionid" in entry ? entry.availabilities : [entry];
 
 /** Whether one doctor would have to be in both. Some clinics don't tell whose a time is. */
 const excludeEachOther = (one: Availability, other: Availability): boolean =>

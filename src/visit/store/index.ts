@@ -39,7 +39,7 @@ export * from "./load.ts";
 export * from "./moving.ts";
 export * from "./next-of-resource.ts";
 export { refreshTimes } from "./refreshing.ts";
-export { searchAgain as fetchAvailabilities, translateTime } from "./searching.ts";
+export { searchAgain as fetchAvailabilities, translateTimes } from "./searching.ts";
 export * from "./selectors.ts";
 export * from "./state.ts";
 export * from "./views.ts";

@@ -15,7 +15,7 @@ import {
   TOO_MANY_SEARCHES,
 } from "../search-answers.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
-import { type Availability, type SlotAnswer, slotsOf } from "../slot.ts";
+import { type Availability, type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
 import { isByRequest, nameService } from "./deferred.ts";
 import {
   changeSlots,
@@ -58,17 +58,18 @@ export function request(
 }
 
 /**
- * The same time in the language of now. Nothing when this search does not offer it: it may have been taken, or chosen
- * for another insurance.
+ * The same times in the language of now. One that this search does not offer stays as it is: it may have been taken, or
+ * chosen for another insurance.
  */
-export const translateTime =
-  (KIV: Kiv, chosen: Availability): StoreAction<Promise<Availability | undefined>> =>
+export const translateTimes =
+  (KIV: Kiv, chosen: readonly Availability[]): StoreAction<Promise<Availability[]>> =>
   async (_, getState) => {
-    const wanted: WantedWeek = { page: 1, start_date: chosen.start_date };
+    const wanted: WantedWeek = { page: 1, start_date: chosen[0]?.start_date };
     const answers = await request(KIV, searchOf(getState(), "main"), wanted);
-    const isSame = (slot: Availability) =>
-      String(slot.id) === String(chosen.id) && String(slot.insuranceid) === String(chosen.insuranceid);
-    return answers.flatMap(slotsOf).find(isSame);
+    const found = [...answers.flatMap(slotsOf), ...answers.flatMap(solutionsOf).flatMap((one) => one.availabilities)];
+    const isSame = (one: Availability, other: Availability) =>
+      String(one.id) === String(other.id) && String(one.insuranceid) === String(other.insuranceid);
+    return chosen.map((slot) => found.find((one) => isSame(one, slot)) ?? slot);
   };
 
 /** Whether nobody has asked for something else in the meantime. */
