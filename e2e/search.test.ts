@@ -213,6 +213,39 @@ test("clinics whose search begins with the service, the place or the doctor", as
   }
 });
 
+test("of several appointments those that were added are searched, and no other", async () => {
+  run.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
+  const page = await run.open("#search");
+  const other = /^Which other service/;
+  const add = page.getByRole("button", { name: /^Add (another|this) appointment$/ }).filter({ visible: true });
+  // It takes place nowhere that others could share.
+  await choose(page, questions.service, "General medicine", "Video consultation");
+  await search(page).waitFor();
+  expect(await add.count()).toBe(0);
+  await choose(page, questions.service, "Back to all kinds of service", "Cardiology", "Electrocardiogram");
+  await choose(page, questions.place, "Tre Tigli Borgo - Verona");
+  await add.click();
+
+  await list(page, other).click();
+  await page.getByRole("combobox", { name: "Which other service?" }).fill("ECG");
+  await page.getByText("Nothing found. Try another word.").waitFor();
+  await page.keyboard.press("Escape");
+  await choose(page, other, "Cardiology", "Cardiology visit");
+  await add.click();
+  await add.click();
+  await choose(page, other, "Cardiology", "Cardiology visit with electrocardiogram");
+  await add.waitFor();
+  await page.reload();
+  await list(page, /with electrocardiogram$/).waitFor();
+  await page.getByRole("button", { name: "Clear" }).click();
+  await expect.poll(() => criteria(page).activityid).toBe("");
+  await page.reload();
+  await search(page).click();
+  await page.getByText("Total time").first().waitFor();
+  const [sent] = run.platform.log().filter(({ call }) => call === "POST availabilities");
+  expect(sent?.body?.match(/"activityid":"\d+"/g)).toEqual(['"activityid":"202"', '"activityid":"201"']);
+});
+
 test("where the province is asked for, what follows fits it, and every answer can be given anew", async () => {
   run.platform.control({ start: { template: "province" } });
   const page = await run.open("#search");
