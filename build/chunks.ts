@@ -45,7 +45,13 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     ),
     // So are the visit that a sign-in goes on with, and the relative who waits for it.
     importedBy(
-      ["shell/frame.ts", "shell/late-screen.ts", "visit/visit.ts", "core/session/waiting-relative.ts"],
+      [
+        "shell/frame.ts",
+        "shell/late-screen.ts",
+        "shell/show-markup.ts",
+        "visit/visit.ts",
+        "core/session/waiting-relative.ts",
+      ],
       "frame",
       5,
     ),

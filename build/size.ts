@@ -47,7 +47,7 @@ const ways: [name: string, parts: string[], limit: number, isCounted?: RegExp][]
   [
     "whole booking",
     ["src/pages/search/index.ts", "src/pages/login/index.ts", ...freeTimes, "src/pages/booking/index.ts"],
-    387,
+    389,
   ],
 ];
 

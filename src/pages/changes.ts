@@ -25,7 +25,7 @@ export const kinds: KindTable = {
     ["cancellation", "confirmation", "replacement", "visitEnd", "clinicRequest"],
   ),
   ...from(() => import("../visit/move.ts"), ["move"]),
-  ...from(() => import("./booking/finding.ts"), ["sentBooking"]),
+  ...from(() => import("./booking/index.ts"), ["sentBooking"]),
   ...from(() => import("../core/device/checkin-request.ts"), ["checkin"]),
   ...from(() => import("../kit/clinic/document-changes.ts"), ["newDocument", "removedDocument"]),
   ...from(() => import("./agenda/summary/note-changes.ts"), ["newNote", "changedNote", "removedNote"], "agenda"),
