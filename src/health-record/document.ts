@@ -48,13 +48,14 @@ export const aboutDocument = ({ description, category_description }: DossierDocu
 export const firstDocumentName = ([first]: DossierDocumentFields[] = []): string =>
   first ? aboutDocument(first) : t("KIV Generic Document");
 
-/** What happened to the money: it is the clinic's, on its way there, given back, or still to be paid. */
-export type DocumentPayment = "paid" | "submitted" | "returned" | "due" | "none";
+/** What happened to the money: it is the clinic's, on its way there, or still to be paid. */
+export type DocumentPayment = "paid" | "submitted" | "due" | "none";
 
 export function getDocumentPayment(document: DossierDocumentFields): DocumentPayment {
   if (!(Number(document.payment_required) > 0) || isFree(document.price)) return "none";
   if (isPaymentTaken(document)) return "paid";
-  if (isPaymentReturned(document)) return "returned";
+  // What was given back can be paid again, unless the clinic has left the document to the patient.
+  if (isPaymentReturned(document) && !empty(document.is_downloadable)) return "none";
   return isPaymentMade(document) ? "submitted" : "due";
 }
 

@@ -53,7 +53,7 @@ it.each([
 it("offers nothing for payment twice", () => {
   const bill = { downloadid: 1, payment_required: 1, price: "9.50" };
   const statuses = [null, 0, 1, "2", 3, 5].map((payment_status) => getDocumentPayment({ ...bill, payment_status }));
-  expect(statuses).toEqual(["due", "due", "submitted", "paid", "returned", "paid"]);
+  expect(statuses).toEqual(["due", "due", "submitted", "paid", "due", "paid"]);
   expect(getDocumentPayment({ ...bill, price: "" })).toBe("none");
 });
 

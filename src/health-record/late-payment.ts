@@ -23,7 +23,7 @@ export const isPaymentAwaited = (KIV: Kiv, document: DossierDocumentFields): boo
 export function followPayments(KIV: Kiv, userid: Id, documents: DossierDocumentFields[]): () => void {
   const ends = documents.flatMap((document) => {
     const payment = getDocumentPayment(document);
-    if (payment === "none" || payment === "returned" || !isBegun(KIV, document)) return [];
+    if (payment === "none" || !isBegun(KIV, document)) return [];
     if (payment === "paid") {
       forgetUnderWay(KIV, paymentKey("document", document.downloadid));
       KIV.execute("KIV:alert", { type: "success", msg: t("Dossier Payment Arrived") });

@@ -60,6 +60,19 @@ it.each([null, undefined, ""])("reads an episode whose documents, kinds and text
   });
 });
 
+it.each([
+  [0, 1],
+  // The money of the first payment was given back.
+  [3, 1],
+  [2, 2],
+])("shows a document in state %s that has just been paid at the provider's as %s", (payment_status, shown) => {
+  const downloads = [{ downloadid: "1", payment_status }];
+  const answer = { result: "OK", return: [{ episodeid: "2", downloads }] } as Parameters<typeof readEpisodes>[1];
+  const stored = { "document/1": [{ by: "paid", ownerid: "7", at: Date.now() }] };
+  const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
+  expect(readEpisodes(KIV, answer)).toMatchObject({ episodes: [{ downloads: [{ payment_status: shown }] }] });
+});
+
 it("hands a link that was made meanwhile to whoever has gone on, to be copied for as long as it stands there", async () => {
   const writeText = vi.fn(async () => {});
   vi.stubGlobal("navigator", { clipboard: { writeText } });

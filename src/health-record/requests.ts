@@ -7,6 +7,7 @@ import { certain, NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import { accepted } from "../records/accepted-answer.ts";
 import { withOwnPayment } from "../records/own-payment.ts";
+import { isPaymentMade } from "../records/reservation-status.ts";
 import { takeProviderEnd } from "../services/late-payment.ts";
 import { paymentKey } from "../services/payments-under-way.ts";
 import { type SharedDocument, share } from "../services/sharing.ts";
@@ -36,7 +37,8 @@ const readEpisode = (KIV: Kiv, episode: EpisodeFields): EpisodeFields => ({
   downloads: entriesOf(episode.downloads).map((document) => {
     const key = paymentKey("document", document.downloadid);
     takeProviderEnd(KIV, key);
-    return withOwnPayment(KIV, key, readDocument(document));
+    const found = readDocument(document);
+    return withOwnPayment(KIV, key, found, !isPaymentMade(found));
   }),
 });
 

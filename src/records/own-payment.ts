@@ -12,7 +12,8 @@ export const withOwnPayment = <Payable extends { payment_status?: Digits | null 
   KIV: Kiv,
   key: string,
   record: Payable,
+  isDue = isPaymentOpen(record),
 ): Payable =>
-  isPaymentOpen(record) && findUnderWay(KIV, key)?.by === "paid"
+  isDue && findUnderWay(KIV, key)?.by === "paid"
     ? { ...record, payment_status: constants.RES_SUBMITTED_PAYMENT }
     : record;

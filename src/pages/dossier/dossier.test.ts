@@ -15,7 +15,7 @@ it.each<[string, Partial<DossierDocumentFields>]>([
   ["expired", { expired: 1, is_downloadable: 1 }],
   ["payable", { payment_required: 1, price: "9", payment_status: 0, ondemand: 1 }],
   ["submitted", { payment_required: 1, price: "9", payment_status: 1 }],
-  ["returned", { payment_required: 1, price: "9", payment_status: 3 }],
+  ["payable", { payment_required: 1, price: "9", payment_status: 3 }],
   ["locked", { payment_required: 1, price: "9", payment_status: 5 }],
   ["locked", { payment_required: 1, price: "" }],
   ["onRequest", { ondemand: 1, demanded: "" }],

@@ -1,3 +1,4 @@
+import { constants } from "../../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
@@ -5,6 +6,7 @@ import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
 import { t } from "../../phrases/translator.ts";
+import { isPaymentReturned } from "../../records/reservation-status.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
@@ -31,6 +33,14 @@ async function patientOfRecord(KIV: Kiv, kind: PaymentKind, userid?: Id | null):
   return pickKeys(user, nameFields);
 }
 
+/** A document whose payment was given back is to be paid like any other. For an appointment that is the end. */
+function readPayable(kind: PaymentKind, answer: ResponseEnvelope): PaymentEntity | undefined {
+  const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
+  const record = value?.results ?? value;
+  const isDueAgain = kind === "document" && record !== undefined && isPaymentReturned(record);
+  return isDueAgain ? { ...record, payment_status: constants.RES_PENDING_PAYMENT } : record;
+}
+
 /** The record as it stands now. Rejects with `RefusedEntity`, or with nothing when the patient has been told already. */
 export async function getPayable(
   KIV: Kiv,
@@ -47,8 +57,7 @@ export async function getPayable(
   });
   const answer = received && checked(KIV, received);
   if (!answer) return Promise.reject(received ? undefined : new Error("The platform did not answer"));
-  const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
-  const entity = value?.results ?? value;
+  const entity = readPayable(kind, answer);
   if (answer.result !== "OK" || !entity) {
     // A link in a message may be a relative's, who has an account of their own.
     const hint = answer.result === "ERROR" && t("Kiv Payment Of Another Account");
@@ -71,9 +80,7 @@ export async function lookUp(
   });
   // The patient signs in anew and comes back here, where the page looks again.
   if (answer && isSessionLost(answer)) checked(KIV, answer);
-  if (answer?.result !== "OK") return undefined;
-  const value = answer.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
-  return value?.results ?? value;
+  return answer?.result === "OK" ? readPayable(kind, answer) : undefined;
 }
 
 /** What the platform need not know, or knows better. */

@@ -377,6 +377,21 @@ test("where there is nothing to pay online the appointment says so", async () =>
   ]);
 });
 
+test("a document whose payment was given back is paid like any other, and a lost answer is looked up", async () => {
+  const app = paymentKiv();
+  const document = (payment_status: number) => ok({ downloadid: "9", price: "12.00", payment_status });
+  app.replies["GET downloads/9"] = [document(3)];
+  app.replies["POST downloads/9/_pay"] = ["lost"];
+  openPayment(app.KIV, "document", "9", "7");
+  await settled();
+  (app.KIV.mainRegion.currentView as FakeView).submitClicked();
+  await settled(5000);
+  expect([app.calls("POST"), app.visits]).toEqual([["POST downloads/9/_pay"], []]);
+  app.replies["GET downloads/9"] = [document(2)];
+  await settled(5000);
+  expect(app.visits[0]?.[2]).toBe("user/7/documents/9");
+});
+
 test("on a kiosk the payment ends with the page that signs the patient out", async () => {
   const app = await opened({ [PAY]: [ok()] }, paymentKiv({ members: { isKioskKiv: () => "7" } }));
   app.view.submitClicked();

@@ -7,6 +7,7 @@ import {
 } from "../../../health-record/document.ts";
 import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isPaymentReturned } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 /** Medical reports, pictures, invoices, general papers, and then all others; each kind in its own order. */
@@ -20,7 +21,7 @@ export function orderDocuments(documents: DossierDocumentFields[]): DossierDocum
   return [...documents].sort((one, other) => place(one) - place(other));
 }
 
-export type RowState = "expired" | "payable" | "submitted" | "returned" | "onRequest" | "requested" | "locked" | "open";
+export type RowState = "expired" | "payable" | "submitted" | "onRequest" | "requested" | "locked" | "open";
 
 /** The one thing that can be done with a document, or why nothing can. */
 export function rowState(document: DossierDocumentFields): RowState {
@@ -28,15 +29,16 @@ export function rowState(document: DossierDocumentFields): RowState {
   if (!empty(document.is_downloadable)) return "open";
   const payment = getDocumentPayment(document);
   if (payment === "due") return "payable";
-  if (payment === "submitted" || payment === "returned") return payment;
+  if (payment === "submitted") return payment;
   if (!empty(document.ondemand)) return empty(document.demanded) ? "onRequest" : "requested";
   return "locked";
 }
 
-function stateText(state: RowState, { max_processing_hours }: DossierDocumentFields): string | undefined {
+function stateText(state: RowState, document: DossierDocumentFields): string | undefined {
+  const { max_processing_hours } = document;
   if (state === "expired") return t("Dossier Document Expired");
   if (state === "submitted") return t("Dossier Payment Submitted");
-  if (state === "returned") return t("Dossier Payment Returned");
+  if (state === "payable" && isPaymentReturned(document)) return t("Dossier Payment Returned");
   if (state === "onRequest") return t("Dossier Request Document", [max_processing_hours]);
   if (state === "requested") return t("Dossier Request Document Requested", [max_processing_hours]);
   if (state === "locked") return t("Dossier Document Not Downloadable");

@@ -5,6 +5,7 @@ import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { followPayments, isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isPaymentReturned } from "../../../records/reservation-status.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { useDossier } from "../store.ts";
 import { DownloadableDocumentBody } from "./readable-body.tsx";
@@ -38,6 +39,9 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
   const [isLeaving, setIsLeaving] = useState(false);
   const { downloadid, episodeid, price, payment_info } = document;
   const isPaid = state === "DOCUMENT_PAYED";
+  const paymentText = isPaymentReturned(document)
+    ? "Dossier Payment Returned"
+    : "Dossier Payment Required To Open Doc Text";
   const transaction = isPaid ? readTransaction(payment_info) : undefined;
 
   useEffect(() => followPayments(KIV, userid, [document]), [KIV, userid, document]);
@@ -52,14 +56,9 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
   return (
     <>
       {state === "DOCUMENT_TO_PAY" && (
-        <p role="status">
-          {t(
-            isPaymentAwaited(KIV, document) ? "Dossier Payment Under Way" : "Dossier Payment Required To Open Doc Text",
-          )}
-        </p>
+        <p role="status">{isPaymentAwaited(KIV, document) ? t("Dossier Payment Under Way") : t(paymentText)}</p>
       )}
       {state === "DOCUMENT_PAYMENT_SUBMITTED" && <p role="status">{t("Dossier Payment Submitted")}</p>}
-      {state === "DOCUMENT_PAYMENT_RETURNED" && <p role="status">{t("Dossier Payment Returned")}</p>}
       <dl className="qv-health__facts">
         <dt>{t("Dossier Document Price Label")}</dt>
         <dd>{showPrice(KIV, price)}</dd>

@@ -12,7 +12,7 @@ it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
   ["to be paid", toPay, "DOCUMENT_TO_PAY", true, false],
   ["to be paid before it is made", { ...toPay, ondemand: 1 }, "DOCUMENT_TO_PAY", true, false],
   ["paid, not confirmed", { ...toPay, payment_status: "1" }, "DOCUMENT_PAYMENT_SUBMITTED", true, false],
-  ["paid, and given back", { ...toPay, payment_status: 3 }, "DOCUMENT_PAYMENT_RETURNED", true, false],
+  ["paid, and given back", { ...toPay, payment_status: 3 }, "DOCUMENT_TO_PAY", true, false],
   [
     "given back, and left to the patient",
     { ...toPay, is_downloadable: 1, payment_status: 3 },

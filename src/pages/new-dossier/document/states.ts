@@ -13,8 +13,6 @@ export type DocumentState =
   | "DOCUMENT_TO_PAY"
   /** The bank has not confirmed the payment yet. */
   | "DOCUMENT_PAYMENT_SUBMITTED"
-  /** The clinic has given the money back, and keeps the document. */
-  | "DOCUMENT_PAYMENT_RETURNED"
   | "DOCUMENT_PAYED";
 
 export function getDocumentState(document: DossierDocumentFields): DocumentState {
@@ -23,7 +21,6 @@ export function getDocumentState(document: DossierDocumentFields): DocumentState
   if (payment === "submitted") return "DOCUMENT_PAYMENT_SUBMITTED";
   if (payment === "paid") return "DOCUMENT_PAYED";
   const { ondemand, is_downloadable } = document;
-  if (payment === "returned" && empty(is_downloadable)) return "DOCUMENT_PAYMENT_RETURNED";
   return !empty(ondemand) && Number.parseInt(String(is_downloadable), 10) === 0
     ? "DOCUMENT_ONDEMAND"
     : "DOCUMENT_DOWNLOADABLE";

@@ -59,7 +59,6 @@ function PaymentNote({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
   const payment = getDocumentPayment(document);
   if (payment === "submitted") return t("Dossier Payment Submitted");
-  if (payment === "returned") return t("Dossier Payment Returned");
   if (payment !== "due") return null;
   if (isPaymentAwaited(KIV, document)) return t("Dossier Payment Under Way");
   return (
