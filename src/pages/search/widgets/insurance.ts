@@ -14,6 +14,10 @@ interface Notices {
 const noticeOf = (insurance: Item) => (insurance.get("notices") as Notices | undefined)?.insurance?.[0]?.description;
 const takesRequestsOnly = (insurance: Item) => !empty(insurance.get("app_request_enable"));
 
+/** The clinic arranges its appointments: there are no free times to find, for staff neither. */
+export const isArrangedByClinic = (insurance: Item): boolean =>
+  takesRequestsOnly(insurance) && !empty(noticeOf(insurance));
+
 /** Not bookable online: the patient only gets to read why. */
 const isWithdrawn = (insurance: Item) =>
   !empty(insurance.get("IsHidden")) && !empty(insurance.get("showNotices")) && !takesRequestsOnly(insurance);
@@ -95,13 +99,12 @@ export class Insurance extends EntityBase<Insurances> {
       if (KIV.searchObjects?.length) KIV.execute("KIV:alert", { type: "danger", msg: "" });
       return true;
     }
-    const description = noticeOf(insurance);
-    if (takesRequestsOnly(insurance) && !KIV.isAdminLoggedIn() && description) {
+    if (isArrangedByClinic(insurance) && !KIV.isAdminLoggedIn()) {
       KIV.insuranceDeferredSelected = {
         app_request_enable: insurance.get("app_request_enable"),
         app_request_email: insurance.get("app_request_email"),
         app_request_url: insurance.get("app_request_url"),
-        description,
+        description: noticeOf(insurance) ?? "",
       };
     }
     return true;
