@@ -4,7 +4,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { selectPatient } from "./choose-patient.ts";
-import { PersonChoice } from "./person-choice.tsx";
+import { OnlyRelative, PersonChoice } from "./person-choice.tsx";
 
 /** For whom a patient books. */
 export function BookForSection() {
@@ -34,4 +34,11 @@ export function BookForSection() {
       onAdd={() => leave("profile/family/new")}
     />
   );
+}
+
+/** Whoever may only ask for a time has no choice here. */
+export function AskedForRelative() {
+  const people = useAvailabilities((state) => state.usersList);
+  const userid = useAvailabilities((state) => state.bookingData.userid);
+  return <OnlyRelative people={people} chosen={userid} />;
 }

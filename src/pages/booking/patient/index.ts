@@ -1,6 +1,6 @@
 import "./patient.css";
 
-export { BookForSection } from "./book-for.tsx";
+export { AskedForRelative, BookForSection } from "./book-for.tsx";
 export {
   AnnouncementsSection,
   CommunicationContactsSection,

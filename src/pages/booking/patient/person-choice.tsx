@@ -35,7 +35,7 @@ export function PersonChoice(props: PersonChoiceProps) {
 }
 
 /** Without a choice, a link or an earlier visit may still have led here for a relative. */
-function OnlyRelative({ people, chosen, hint }: PersonChoiceProps) {
+export function OnlyRelative({ people, chosen, hint }: Pick<PersonChoiceProps, "people" | "chosen" | "hint">) {
   const KIV = useKiv();
   const person = people.find(({ id }) => String(id) === String(chosen));
   if (!person || String(person.id) === String(KIV.getLoggedUserId())) return null;

@@ -6,6 +6,7 @@ import { AdditionalInfo } from "../additional/additional-info.tsx";
 import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
 import {
   AnnouncementsSection,
+  AskedForRelative,
   BookForSection,
   CommunicationContactsSection,
   OperatorPatientSection,
@@ -90,6 +91,7 @@ export const UntrustedSummaryPage = () => (
       <SummaryInfo />
       <UiDivider />
       <AnnouncementsSection />
+      <AskedForRelative />
       <AdditionalInfo untrusted />
       <UntrustedRequestButton />
     </div>

@@ -13,8 +13,10 @@ const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState
 const requestSlots =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
+    const { bookingData } = getState();
     dispatch(setLoader(true));
-    if (!(await sendWishes(KIV, slotWishes(getState())))) dispatch(setLoader(false));
+    const isSent = await sendWishes(KIV, slotWishes(getState()), bookingData.userid ?? undefined);
+    if (!isSent) dispatch(setLoader(false));
   };
 
 export function UntrustedRequestButton() {

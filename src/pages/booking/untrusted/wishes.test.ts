@@ -20,3 +20,14 @@ test("what is said of a wish stays when the same service is asked for at another
   changeVisit(KIV, { answers: { patient: { fields: { userid: "6" }, own: { userid: "6" } } } } as never);
   expect(new Set([first, later, await ask()]).size).toBe(3);
 });
+
+test("the clinic reads that a wish is for a relative", async () => {
+  const { KIV, sent } = bookingKiv();
+  const summaries = async (requestedFor: string) => {
+    void sendWishes(KIV, [slotWish(slot(), "Mornings")], requestedFor);
+    await settled();
+    return JSON.stringify(sent.at(-1)?.data);
+  };
+  expect(await summaries("5")).toContain('"summary":"Mornings"');
+  expect(await summaries("6")).toContain('"summary":"Kiv Wish For Mornings"');
+});

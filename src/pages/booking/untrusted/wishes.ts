@@ -1,3 +1,4 @@
+import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -28,14 +29,29 @@ export function slotWish(slot: Availability, note = ""): Record<string, unknown>
   return { activity_web_title: slot.activityTitle, ...pickKeys(full, sentFields), summary: note };
 }
 
+/** The clinic only hears who has sent a wish: a relative for whom it is has to be named. */
+function namingRelative(KIV: Kiv, wish: Record<string, unknown>, userid: Id | undefined): Record<string, unknown> {
+  const name = KIV.getLoggedUserData()?.parents?.[String(userid)];
+  return name ? { ...wish, summary: `${t("Kiv Wish For", [name])} ${wish.summary}`.trim() } : wish;
+}
+
 /** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
-export async function sendWishes(KIV: Kiv, wishes: readonly Record<string, unknown>[]): Promise<boolean> {
+export async function sendWishes(
+  KIV: Kiv,
+  wishes: readonly Record<string, unknown>[],
+  requestedFor = visitedPerson(KIV) ?? KIV.getLoggedUserId(),
+): Promise<boolean> {
   const about = wishes.map((wish) => aboutVisit(KIV, wish)).join(", ");
   const { state } = await makeChange(KIV, clinicRequest, {
-    matter: `request:${visitedPerson(KIV) ?? KIV.getLoggedUserId()}:${about}`,
+    matter: `request:${requestedFor}:${about}`,
     about,
     data: {},
-    send: (outcome) => sendUntrustableMail(KIV, wishes, outcome),
+    send: (outcome) =>
+      sendUntrustableMail(
+        KIV,
+        wishes.map((wish) => namingRelative(KIV, wish, requestedFor)),
+        outcome,
+      ),
     show({ state }, alert, outcome) {
       if (state === "made") goOnAfterRequest(KIV, { ...alert, msg: t("Untrustable Request Success") }, outcome);
       else outcome.tell(state === "refused" ? { ...alert, msg: t("Untrustable Request Failure") } : alert);
