@@ -149,6 +149,32 @@ test("the clinic's own form learns who the relative is", async () => {
   await page.waitForURL(/#search/);
 });
 
+test("staff are asked whom a request is for, and nothing is noted down for the next caller", async () => {
+  const page = await run.open("#login");
+  await run.signIn(page, "operator");
+  await page.waitForURL(/#(?!login)/);
+  await page.goto(page.url().replace(/#.*/, list(SKIN_LESION)));
+  await page.getByRole("button", { name: "Ask the clinic to contact the patient" }).click();
+  await answerFirstVisit(page);
+  await send(page).click();
+  await page.getByText("Please choose who the appointment is for.").waitFor();
+  expect(requests()).toEqual([]);
+  const choose = async (name: string) => {
+    await page.getByRole("textbox", { name: "Find a patient" }).fill(name);
+    await page.getByRole("button", { name: new RegExp(name) }).click();
+    await page.getByText(new RegExp(`^${name} \\(\\d`)).waitFor();
+  };
+  await choose("Jacopo Villa");
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Choose another patient" }).click();
+  await choose("Leo Rinaldi");
+  await page.reload();
+  await page.getByText(/^Leo Rinaldi \(/).waitFor();
+  await send(page).click();
+  await page.getByText(/Leo Rinaldi.*The request has been sent/).waitFor();
+  expect(requests()).toMatchObject([{ requested_for_userid: "1002", custom_0: "" }]);
+});
+
 test("without a request under way the page leads to the search", async () => {
   const page = await run.open("#availabilities/deferred");
   await page.waitForURL(/#search/);

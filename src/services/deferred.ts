@@ -25,6 +25,8 @@ export interface DeferredObject {
   resourceName?: string;
   activityTags?: unknown;
   prescription_code?: string;
+  /** The identity number on the prescription. */
+  user_idnumber?: string;
   prescription_doctor?: string;
   prescription_priority?: string | number;
   prescription_summary?: string;

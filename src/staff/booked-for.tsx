@@ -12,11 +12,12 @@ import { asksPatientFirst } from "./rights.ts";
 const place = new Region("#visit-patient-region");
 
 /**
- * For whom the route's search or free times are; whom the page's address names counts for every search. The booking
- * itself names the patient, who can be changed there, and so does a search that asks for the patient first.
+ * For whom the route's search or free times are; whom the page's address names counts for every search. A booking and a
+ * request name the patient themselves, who can be changed there, and so does a search that asks for the patient first.
  */
 async function bookedPatient(KIV: Kiv, route: string): Promise<string | undefined> {
-  if (!KIV.isAdminLoggedIn() || !/^(search|availabilities)/.test(route) || route.includes("/summary")) return undefined;
+  if (!KIV.isAdminLoggedIn() || !/^(search|availabilities)/.test(route) || /\/(summary|deferred)/.test(route))
+    return undefined;
   if (route.startsWith("search") && asksPatientFirst(KIV)) return undefined;
   await findNamedPatient(KIV);
   return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];

@@ -1,6 +1,6 @@
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import type { Booked, InterruptedBooking, SentBooking } from "../../pages/booking/kept-booking.ts";
-import type { RecentPatient } from "../../pages/booking/patient/operator-patient.tsx";
+import type { RecentPatient } from "../../pages/booking/patient/patient-choice.tsx";
 import type { ContactStore } from "../../pages/contactus/store.ts";
 import type { Way } from "../../pages/dossier/shared/shared-document.ts";
 import type { HomeStore } from "../../pages/home/store.ts";

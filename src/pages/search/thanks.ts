@@ -8,8 +8,8 @@ export const goOnWithRequest = (KIV: Kiv, entity: string): Promise<void> =>
   sendWaitingRequest(KIV, {
     showRequest: () => KIV.changePage("search", `${entity}/thanks`, { replace: true }),
     goOn(alert, refused) {
-      const { activityid, activityTitle, typologyid, insuranceid, areaid } = refused ?? {};
-      const criteria = Object.entries({ typologyid, activityid, activityTitle, insuranceid, areaid });
+      const { activityid, activityTitle, insuranceid, areaid, resourceid } = refused ?? {};
+      const criteria = Object.entries({ activityid, activityTitle, insuranceid, areaid, resourceid });
       const query = encodeFormData(Object.fromEntries(criteria.filter(([, value]) => !empty(value))));
       KIV.changePage("search", refused ? `search/query/${encodeQuery(query)}` : null, { alert, replace: true });
     },

@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { changeVisit, readVisit } from "../visit.ts";
 import { visitedPerson } from "./person.ts";
 
@@ -27,6 +28,6 @@ export function findAnswers<Answers = Record<string, string>>(
     kept &&
     String(kept.activityid) === String(activityid) &&
     // What staff have written down about one patient must not reach the next one.
-    (!KIV.isAdminLoggedIn() || String(kept.requestedFor) === String(visitedPerson(KIV) ?? KIV.getLoggedUserId()));
+    (!KIV.isAdminLoggedIn() || empty(kept.requestedFor) || String(kept.requestedFor) === String(visitedPerson(KIV)));
   return isSame ? kept : undefined;
 }

@@ -17,7 +17,7 @@ import { pathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { changeVisit, readVisit } from "../visit.ts";
-import { visitedPerson } from "./person.ts";
+import { personAskedFor, withOwnPrescription } from "./person.ts";
 
 /**
  * What has become of a request to the clinic. "told": the whole app has to do with it, such as a session that is over,
@@ -121,16 +121,17 @@ export function goOnAfterRequest(
   else KIV.changePage("search", route, { alert: alert && { ...alert, isOfLeftPage: true }, replace: true });
 }
 
+/** What was filled in on a page of the request's own. */
 export interface FilledIn {
   /** Beyond the request itself, for the platform. */
-  answers?: Record<string, unknown>;
-  requestedFor?: Id;
+  answers: Record<string, unknown>;
+  requestedFor: Id;
 }
 
 const sendOne = (
   KIV: Kiv,
   request: DeferredObject,
-  { answers, requestedFor }: FilledIn,
+  { answers, requestedFor }: Partial<FilledIn>,
   outcome: Finder,
 ): Promise<Result> =>
   new Promise((resolve) =>
@@ -160,9 +161,10 @@ const envelopes: Record<Result["kind"], ResponseEnvelope | undefined> = {
  * Sends the request, one for each service, and always hears what has become of it, also when the connection breaks on
  * the way.
  */
-export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
+export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
+  const requestedFor = filledIn?.requestedFor ?? (await personAskedFor(KIV, asked));
+  const request = await withOwnPrescription(KIV, asked, requestedFor);
   // Asked for at once: the connection may be gone afterwards.
-  const requestedFor = filledIn?.requestedFor ?? visitedPerson(KIV);
   const patient = patientOfStaff(KIV, requestedFor);
   const about = titlesOf(request);
   const matter = requestMatter(KIV, request, requestedFor);
@@ -172,7 +174,7 @@ export async function sendRequest(KIV: Kiv, request: DeferredObject, filledIn?: 
     about,
     data: {},
     async send(sender) {
-      outcome = { ...(await sendEach(KIV, request, sender, filledIn)), sender };
+      outcome = { ...(await sendEach(KIV, request, sender, { ...filledIn, requestedFor })), sender };
       return envelopes[outcome.kind];
     },
     // The pages have more to say of it.
@@ -194,7 +196,7 @@ async function sendEach(
   KIV: Kiv,
   { others = [], ...first }: DeferredObject,
   sender: Finder,
-  { answers = {}, requestedFor = visitedPerson(KIV) }: FilledIn = {},
+  { answers = {}, requestedFor }: Partial<FilledIn>,
 ): Promise<Result> {
   const { others: _, ...own } = answers;
   const ids: (Id | undefined)[] = [];
@@ -242,22 +244,32 @@ export async function untilSent(sending: Promise<Outcome>, keep: () => void, for
   }
 }
 
-/** Leads the patient to the clinic's own form and lets the platform know of the request. */
-export function submitDeferredRequest(
+/** Leads to the clinic's own form and lets the platform know of the request. */
+export async function submitFilledIn(
   KIV: Kiv,
-  request: DeferredObject,
-  {
-    answers,
-    requestedFor = visitedPerson(KIV),
-    formFields = {},
-  }: FilledIn & { formFields?: Record<string, string> } = {},
-): void {
+  asked: DeferredObject,
+  { answers, requestedFor, formFields }: FilledIn & { formFields: Record<string, string> },
+): Promise<void> {
+  const request = await withOwnPrescription(KIV, asked, requestedFor);
+  const { others = [], ...first } = request;
   // First, since the form may take the whole page away.
-  makeDeferredRequest(KIV, answers, false, null, null, request, requestedFor);
+  for (const service of [first, ...others]) {
+    makeDeferredRequest(KIV, answers, false, null, null, { ...first, ...service }, requestedFor);
+  }
   openOwnForm(KIV, request, formFields);
 }
 
-export function openOwnForm(KIV: Kiv, request: DeferredObject, formFields: Record<string, string> = {}): void {
+/** The same without a page of the request's own. False when nobody can tell whom it is for, which the person then knows. */
+export async function submitDeferredRequest(KIV: Kiv, request: DeferredObject): Promise<boolean> {
+  const requestedFor = (await personAskedFor(KIV, request)) ?? "";
+  const formFields = await relativeFields(KIV, requestedFor);
+  if (!formFields) return false;
+  await submitFilledIn(KIV, request, { answers: {}, requestedFor, formFields });
+  return true;
+}
+
+/** `formFields` say whom the request is for, and what was filled in. */
+export function openOwnForm(KIV: Kiv, request: DeferredObject, formFields: Record<string, string>): void {
   const form = createDeferredForm(KIV, { ...request, activityTitle: titlesOf(request) });
   form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
   handleFormRedirection(KIV, form);
@@ -267,8 +279,12 @@ const personFields = "fname lname idnumber birthday gender address cp neighborho
   " ",
 );
 
-/** Who the relative is, for the clinic's own form; nothing when the platform cannot tell, which the patient then knows. */
+/**
+ * Whom the request is for, on the clinic's own form, which names whoever is signed in by itself. Nothing when the platform
+ * cannot tell, which the person then knows.
+ */
 export async function relativeFields(KIV: Kiv, userid: Id): Promise<Record<string, string> | undefined> {
+  if (String(userid) === String(KIV.getLoggedUserId())) return {};
   const user = KIV.request("user:entity:new");
   const searchPath = `users/${pathSegment(userid)}`;
   const options = { searchPath, loading: { enabled: true }, preventThrowException: true };

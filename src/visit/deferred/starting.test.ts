@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { fakeKiv, windowStore } from "../../core/testing.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
 import { buildFallbackDeferredObject } from "../store/deferred.ts";
 import { noteAnswer, readVisit } from "../visit.ts";
 import { alertOf, sendRequest } from "./sending.ts";
@@ -59,6 +60,8 @@ test.each([
   ["a visitor signs in before the summary", visitor, request, 1, signIn("availabilities", "deferred/query/a%3D1")],
   ["a visitor signs in before it is sent", visitor, request, "0", signIn("search", "deferred")],
   ["a visitor signs in before the clinic's form", visitor, ownForm, 0, signIn("search", "deferred")],
+  ["staff say for whom first", { isAdminLoggedIn: () => true }, request, "0", toPage],
+  ["staff say for whom before the clinic's form", { isAdminLoggedIn: () => true }, ownForm, 0, toPage],
 ])("a request starts: %s", async (_, members, deferredObject, showSummary, expected) => {
   const { KIV, visits } = open(members);
   expect(await startDeferredRequest(KIV, { deferredObject, showSummary })).toBe(false);
@@ -72,6 +75,23 @@ test("the clinic's own form opens at once for whoever is signed in", async () =>
   vi.spyOn(window, "open").mockReturnValue({} as Window);
   expect(await startDeferredRequest(KIV, { deferredObject: ownForm, showSummary: 0 })).toBe(true);
   expect(posted).toEqual(["https://clinic.example/form"]);
+});
+
+test("the clinic's own form learns for whom it is, or does not open", async () => {
+  const fields: (string | undefined)[] = [];
+  vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
+    fields.push(this.querySelector<HTMLInputElement>("[name=requested_for_fname]")?.value);
+  });
+  vi.spyOn(window, "open").mockReturnValue({} as Window);
+  const { KIV } = open({ getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" } }) });
+  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "8" } });
+  const answers = [{ result: "ERROR", msg: "Busy" }, { result: "OK" }];
+  const leo = { get: (name: string) => (name === "fname" ? "Leo" : ""), fetch: async () => answers.shift() };
+  KIV.reqres.setHandlers({ "user:entity:new": () => leo as never });
+  expect(await startDeferredRequest(KIV, { deferredObject: ownForm, showSummary: 0 })).toBe(false);
+  expect(fields).toEqual([]);
+  expect(await startDeferredRequest(KIV, { deferredObject: ownForm, showSummary: 0 })).toBe(true);
+  expect(fields).toEqual(["Leo"]);
 });
 
 test.each([
@@ -119,7 +139,8 @@ test("several services are asked for one by one, for the chosen patient, and onl
     ],
   };
   const answers = { activityTitle: "Visit", custom_0: "Yes" };
-  const outcome = await sendRequest(KIV, several, { answers });
+  const filledIn = { answers, requestedFor: "1001" };
+  const outcome = await sendRequest(KIV, several, filledIn);
   expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
   // Both are named, so that nobody asks twice for what the clinic has.
   expect(alertOf(outcome)?.msg).toBe("Ugo Sartori (14/02/1983): Kiv Request Partly Sent Busy");
@@ -129,7 +150,7 @@ test("several services are asked for one by one, for the chosen patient, and onl
   expect(readVisit(KIV, "asked")).toEqual(["303"]);
   isBusy = false;
   const { left } = outcome as { left: typeof several };
-  expect(await sendRequest(KIV, left, { answers })).toMatchObject({ kind: "sent", id: 2, otherIds: [3] });
+  expect(await sendRequest(KIV, left, filledIn)).toMatchObject({ kind: "sent", id: 2, otherIds: [3] });
   expect(sent.map(([path, data]) => [path, data.activityTitle])).toEqual([
     ["activities/303/_apprequest", "Visit"],
     ["activities/305/_apprequest", "Laser"],
@@ -140,18 +161,45 @@ test("several services are asked for one by one, for the chosen patient, and onl
 });
 
 test.each([
-  ["a place in a list", ["1"], "1"],
-  ["a place alone", "1", "1"],
-  ["several places", ["1", "2"], undefined],
-  ["none", "", undefined],
-])("a search at %s and the place of its request", (_, areaid, expected) => {
-  expect(buildFallbackDeferredObject({ querystring: { activityid: "303", areaid } }).areaid).toBe(expected);
+  ["a place in a list", { areaid: ["1"], areaTitle: "Centro" }, { areaid: "1", areaTitle: "Centro" }],
+  ["a place alone", { areaid: "1", province: "Verona" }, { areaid: "1" }],
+  ["several places", { areaid: ["1", "2"] }, {}],
+  ["a province", { areaid: "", province: "Verona" }, { areaProvince: "Verona" }],
+  ["a doctor", { resourceid: "3", resourceName: "Dr. Rossi" }, { resourceid: "3", resourceName: "Dr. Rossi" }],
+  ["a prescription", { prescription_code: "050A1", user_idnumber: "X" }, { prescription_code: "050A1" }],
+])("the clinic hears that a search was for %s", (_, criteria, expected) => {
+  const asked = buildFallbackDeferredObject(open().KIV, { querystring: { activityid: "303", ...criteria } });
+  const names = ["areaid", "areaTitle", "areaProvince", "resourceid", "resourceName", "prescription_code"] as const;
+  const told = Object.entries(pickKeys(asked, names)).filter(([, value]) => value);
+  expect(Object.fromEntries(told)).toEqual(expected);
+});
+
+test("a prescription is for its own patient, and does not go along for another one", async () => {
+  const sent: unknown[] = [];
+  const { KIV } = open({
+    config: { get: () => "en", allowFamilies: () => true, getInstanceConfig: () => undefined },
+    isOneTimeUser: () => false,
+    getLoggedUserDataField: () => "ANNA",
+    getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" }, parents_info: { 8: { idnumber: "LEO" } } }),
+    ajaxRest: async ({ ajax }: RequestOptions) => {
+      const { requested_for_userid, prescription_code } = (ajax?.data ?? {}) as Record<string, unknown>;
+      sent.push([requested_for_userid, prescription_code]);
+      return { result: "OK" };
+    },
+  });
+  const prescribed = { ...request, prescription_code: "050A1", user_idnumber: "LEO" };
+  await sendRequest(KIV, prescribed);
+  await sendRequest(KIV, prescribed, { answers: {}, requestedFor: "5" });
+  expect(sent).toEqual([
+    ["8", "050A1"],
+    ["5", undefined],
+  ]);
 });
 
 test("the same request for another person leaves what was said of the first", async () => {
   const { KIV } = open({ ajaxRest: async () => ({ result: "ERROR", exception: "NO_ANSWER" }) });
   const begun: string[] = [];
   KIV.on("change:begins", (matter) => void begun.push(matter));
-  for (const requestedFor of ["5", "8", "5"]) await sendRequest(KIV, request, { requestedFor });
+  for (const requestedFor of ["5", "8", "5"]) await sendRequest(KIV, request, { answers: {}, requestedFor });
   expect(new Set(begun).size).toBe(2);
 });

@@ -1,8 +1,11 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
-import { changeVisit } from "../visit.ts";
+import { changeVisit, readVisit } from "../visit.ts";
+import { forgetAnswers } from "./kept-answers.ts";
+import { isForNobodyYet } from "./person.ts";
 import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
 import { noteAsked } from "./waiting.ts";
 
@@ -37,8 +40,10 @@ export const requestRoute = (route = "") =>
 export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Promise<boolean> {
   const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false } = start;
   const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
-  if (wholeNumber(showSummary) !== 0) {
+  if (wholeNumber(showSummary) !== 0 || isForNobodyYet(KIV)) {
     changeVisit(KIV, { request: deferredObject });
+    // What staff have written down for nobody yet must not reach the next caller.
+    if (empty(readVisit(KIV, "requestForm")?.requestedFor)) forgetAnswers(KIV);
     const route = requestRoute(KIV.getCurrentRoute());
     if (KIV.isLoggedIn()) KIV.changePage("availabilities", route);
     else signInFirst(KIV, "availabilities", route);
@@ -51,10 +56,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
     else signInFirst(KIV, "search", "deferred");
     return false;
   }
-  if (hasOwnForm(deferredObject)) {
-    submitDeferredRequest(KIV, deferredObject);
-    return true;
-  }
+  if (hasOwnForm(deferredObject)) return submitDeferredRequest(KIV, deferredObject);
   const outcome = await sendRequest(KIV, deferredObject);
   if (isSent(outcome) && (KIV.isKioskKiv() || endsSearch)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
   else tellOutcome(KIV, outcome);

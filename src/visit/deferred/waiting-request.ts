@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { changeVisit, readVisit } from "../visit.ts";
+import { isForNobodyYet } from "./person.ts";
 import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
 import { hasOwnForm } from "./starting.ts";
 import { isAskedBySender } from "./waiting.ts";
@@ -19,12 +20,13 @@ interface SearchPages {
  */
 export async function sendWaitingRequest(KIV: Kiv, { showRequest, goOn }: SearchPages): Promise<void> {
   const [request, requestRoute] = [readVisit(KIV, "request"), readVisit(KIV, "requestRoute")];
-  if (request && !isAskedBySender(KIV)) return showRequest();
+  if (request && (!isAskedBySender(KIV) || isForNobodyYet(KIV))) return showRequest();
   changeVisit(KIV, { request: undefined, requestRoute: undefined });
   if (!request) return goOn();
   if (hasOwnForm(request)) {
-    submitDeferredRequest(KIV, request);
-    return goOn();
+    if (await submitDeferredRequest(KIV, request)) return goOn();
+    changeVisit(KIV, { request, requestRoute });
+    return showRequest();
   }
   const ownerid = KIV.getLoggedUserId();
   const outcome = await sendRequest(KIV, request);

@@ -5,6 +5,7 @@ import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
+import { requestFor } from "../deferred/request.ts";
 import { findService } from "../deferred/service.ts";
 import { startDeferredRequest } from "../deferred/starting.ts";
 import type { SlotAnswer } from "../slot.ts";
@@ -31,32 +32,16 @@ const requestWay = (answers: readonly SlotAnswer[]): RequestWay | undefined =>
 
 export const isByRequest = (answers: readonly SlotAnswer[]): boolean => requestWay(answers) !== undefined;
 
-const orNothing = (value: unknown) => (empty(value) ? undefined : value);
-
 /** What the clinic hears of a search that found nothing. */
-export function buildFallbackDeferredObject({
-  querystring,
-  ...way
-}: RequestWay & { querystring: SearchCriteria }): DeferredObject {
-  const { areaid, resourceid, resourceName, activityid, insuranceid } = querystring;
-  const text = (name: string) => querystring[name] as string | undefined;
-  // Some links name a single place without a list around it.
-  const areas = [areaid].flat().filter((area) => !empty(area));
-  return {
+export const buildFallbackDeferredObject = (
+  KIV: Kiv,
+  { querystring, ...way }: RequestWay & { querystring: SearchCriteria },
+): DeferredObject =>
+  requestFor(KIV, querystring, {
     ...way,
-    activityid: activityid as Id,
-    activityTitle: text("activityTitle"),
-    areaid: areas.length === 1 ? (areas[0] as Id) : undefined,
-    areaTitle: text("areaTitle"),
-    insuranceid: insuranceid as Id,
-    insuranceTitle: text("insurance_title"),
-    originInsuranceTitle: text("origin_insurance_title"),
+    originInsuranceTitle: querystring.origin_insurance_title,
     originInsuranceid: querystring.origin_insuranceid,
-    typologyTitle: text("typologyTitle"),
-    resourceid: orNothing(resourceid) as Id | undefined,
-    resourceName: orNothing(resourceName) as string | undefined,
-  };
-}
+  });
 
 /** A link may name the service by its number only, and no free time tells what it is called. */
 export const nameService =
@@ -78,7 +63,7 @@ export const sendDeferredRequest =
     const { rawResponse } = currentSearch(state);
     const { kivBookability, kivBookabilityOptions, from_fallback, show_summary_page } = requestWay(rawResponse) ?? {};
     const way = { kivBookability, kivBookabilityOptions, from_fallback };
-    const deferredObject = buildFallbackDeferredObject({ ...way, querystring: state.querystring });
+    const deferredObject = buildFallbackDeferredObject(KIV, { ...way, querystring: state.querystring });
     // Once is enough: the clinic would call for each request.
     if (await startDeferredRequest(KIV, { deferredObject, showSummary: show_summary_page })) {
       dispatch(setDeferredBanner(false));
@@ -91,7 +76,7 @@ export const deferredComparisonButtonClicked =
   async (_dispatch, getState) => {
     const { querystring, deferredComparisonData: other, slots } = getState();
     const origin = querystring.insurance_title || slots.header.insurance_title;
-    const deferredObject = buildFallbackDeferredObject({
+    const deferredObject = buildFallbackDeferredObject(KIV, {
       querystring: {
         ...querystring,
         insuranceid: other?.insurance_comparison_insuranceid,

@@ -2,22 +2,24 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import { kitView } from "../../../kit/kit-view.tsx";
-import { fullName } from "../../../records/user-fields.ts";
+import { fullName, withBirthday } from "../../../records/user-fields.ts";
 import { findAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { visitedPerson } from "../../../visit/deferred/person.ts";
+import { personAskedFor } from "../../../visit/deferred/person.ts";
 import { tellUnanswered } from "../../../visit/deferred/sending.ts";
 import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { getPatientRecord } from "../requests.ts";
+import { notePatient } from "./leaving.ts";
 import { DeferredRequestPage } from "./page.tsx";
 import { createDeferredPageStore, setUnanswered } from "./store.ts";
 
-/** Staff ask for their patient, whom only the clinic's record can name. */
-async function patientOfStaff(KIV: Kiv): Promise<BookableUser[] | undefined> {
-  const id = KIV.isAdminLoggedIn() ? visitedPerson(KIV) : undefined;
-  if (id === undefined) return getBookableUsers(KIV);
+/** Staff ask for their patient, whom only the clinic's record can name, or have yet to say who that is. */
+async function patientOfStaff(KIV: Kiv, id: Id | undefined): Promise<BookableUser[] | undefined> {
+  if (id === undefined) return [];
   const patient = await getPatientRecord(KIV, id).catch(() => undefined);
-  return patient && [{ id, name: fullName(patient) }];
+  return (
+    patient && [{ id, name: withBirthday(fullName(patient).trim(), patient.birthday_formatted || patient.birthday) }]
+  );
 }
 
 /** Shows the request that the patient has begun elsewhere. */
@@ -32,15 +34,19 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
     KIV.changePage("login", null, { anchor: { page: "availabilities", route: KIV.getCurrentRoute() } });
     return;
   }
+  const isStaff = KIV.isAdminLoggedIn();
+  // Staff come back with the patient whom they have registered.
+  if (isStaff && userid) notePatient(KIV, userid);
   const route = KIV.getCurrentRoute() ?? "";
-  const people = await patientOfStaff(KIV);
+  const asked = await personAskedFor(KIV, request);
+  const people = isStaff ? await patientOfStaff(KIV, asked) : getBookableUsers(KIV);
   if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
   if (!people) {
     showFailedPage(KIV, "availabilities", route);
     return;
   }
   const kept = findAnswers(KIV, request);
-  const requestedFor = userid ?? kept?.requestedFor ?? visitedPerson(KIV);
+  const requestedFor = userid ?? kept?.requestedFor ?? asked;
   const store = createDeferredPageStore(KIV, request, requestedFor, people);
   if (kept?.isUnanswered) store.dispatch(setUnanswered());
   KIV.mainRegion.show(kitView(KIV, <DeferredRequestPage />, store));

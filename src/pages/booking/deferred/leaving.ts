@@ -1,9 +1,18 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
+import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { type PatientSearchRow, setSelectedUser as setFoundPatient } from "../../../kit/clinic/patient-search.ts";
+import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
+import { withBirthday } from "../../../records/user-fields.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { changeVisit } from "../../../visit/visit.ts";
-import { keepOpenRequest, keepRequest } from "./opening.ts";
-import { type DeferredAction, forgetSurveys, setSelectedUser } from "./store.ts";
+import { routeForUser } from "../../../utilities/query.ts";
+import { omitKeys } from "../../../utilities/record-keys.ts";
+import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { changeVisit, noteAnswer } from "../../../visit/visit.ts";
+import { getRequestFields, keepOpenRequest, keepRequest } from "./opening.ts";
+import { type DeferredAction, forgetSurveys, setDeferredObject, setSelectedUser } from "./store.ts";
+
+const prescribed = ["prescription_code", "prescription_priority", "user_idnumber"] as const;
 
 /** The page's route names a person before or after the search, or nobody. */
 const withoutPerson = (route = "") => route.replace(/\/user\/[^/]*/, "");
@@ -48,11 +57,41 @@ export const choosePerson =
     KIV.navigate(route, { trigger: false, replace: true }, true);
   };
 
-/** The profile leads back here and names the new relative in the route. */
-export const addRelative =
+/** Staff's visit is for this patient from now on, or for nobody yet. */
+export function notePatient(KIV: Kiv, userid: Id | null): void {
+  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid } });
+  const route = routeForUser(withoutPerson(KIV.getCurrentRoute()), userid);
+  KIV.navigate(route, { trigger: false, replace: true }, true);
+}
+
+export const choosePatient =
+  (KIV: Kiv, { memberid, firstRow, raw }: PatientSearchRow): DeferredAction =>
+  (dispatch) => {
+    // That somebody has to be chosen.
+    KIV.execute("KIV:clearAlert");
+    dispatch(setSelectedUser({ id: memberid, name: withBirthday(firstRow, raw.birthday) }));
+    notePatient(KIV, memberid);
+  };
+
+/** What staff have noted down about one patient must not reach the next one. */
+export const changePatient =
   (KIV: Kiv): DeferredAction =>
+  (dispatch, getState) => {
+    const { deferredObject, summaryInfo } = getState().global;
+    dispatch(setDeferredObject({ deferredObject: omitKeys(deferredObject, prescribed), summaryInfo }));
+    dispatch(setFoundPatient(null));
+    dispatch(setSelectedUser(null));
+    dispatch(restoreDocuments([]));
+    notePatient(KIV, null);
+    forgetAnswers(KIV);
+    void dispatch(getRequestFields(KIV));
+  };
+
+/** Opens the page on which somebody is added, which leads back here and names that person in the route. */
+export const addPerson =
+  (KIV: Kiv, page: "profile/family/new" | "admin/profile/new"): DeferredAction =>
   (_, getState) => {
     keepRequest(KIV, getState(), KIV.getLoggedUserId());
     const route = withoutPerson(KIV.getCurrentRoute());
-    KIV.changePage("profile", "profile/family/new", { anchor: { page: "availabilities", route } });
+    KIV.changePage("profile", page, { anchor: { page: "availabilities", route } });
   };

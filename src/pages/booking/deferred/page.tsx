@@ -15,8 +15,9 @@ import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
 import { PersonChoice } from "../patient/person-choice.tsx";
-import { addRelative, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
+import { addPerson, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
 import { getRequestFields, keepOpenRequest } from "./opening.ts";
+import { DeferredPatient } from "./patient.tsx";
 import {
   DeferredAdditionalInfoTitle,
   DeferredContactSection,
@@ -73,7 +74,7 @@ export function DeferredRequestPage() {
       <div className="qv-summary__sections">
         <SummaryLines />
         <UiDivider />
-        <DeferredBookFor />
+        {KIV.isAdminLoggedIn() ? <DeferredPatient /> : <DeferredBookFor />}
         {fieldsStatus === ApiStatus.rejected ? <NotPrepared /> : <RequestForm />}
       </div>
     </div>
@@ -162,7 +163,7 @@ function DeferredBookFor() {
       people={usersList}
       chosen={selectedUser?.id}
       onChoose={(id) => dispatch(choosePerson(KIV, id))}
-      onAdd={() => dispatch(addRelative(KIV))}
+      onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
     />
   );
 }

@@ -25,11 +25,12 @@ export function buildDeferredRequestPayload(
   hasFile: (key: string) => boolean = () => false,
 ): Record<string, unknown> {
   const { communication_email: email, communication_phone: phone } = contacts;
-  const names = ["prescription_code", "prescription_doctor", "prescription_priority", "prescription_summary"];
+  // What is left empty may be known from the search.
+  const filledIn = Object.entries(prescription).filter(([, field]) => textOf(field));
   return {
     ...request,
     requested_for_userid: person.id,
-    ...Object.fromEntries(names.map((name) => [name, textOf(prescription[name])])),
+    ...Object.fromEntries(filledIn.map(([name, field]) => [name, textOf(field)])),
     communication_email: flagOf(email),
     email: textOf(email),
     communication_phone: flagOf(phone),

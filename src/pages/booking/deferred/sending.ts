@@ -93,6 +93,17 @@ export async function uploadAppRequestDocuments(
   return { isAnyMissing, reasons };
 }
 
+/** The app's own, and what goes along only with its own patient. */
+const notSent = [
+  "res_custom_survey_field",
+  "others",
+  "lang",
+  "originInsuranceid",
+  "prescription_code",
+  "prescription_priority",
+  "user_idnumber",
+] as const;
+
 /** Sends the request. Unless the clinic has it, the page stays with everything that was typed. */
 export const bookDeferred =
   (KIV: Kiv): DeferredAction<Promise<void>> =>
@@ -112,8 +123,7 @@ export const bookDeferred =
 
     settle(ApiStatus.pending);
     const isForm = hasOwnForm(request);
-    // The form names the signed-in patient: without the relative's data it would be for the wrong person.
-    const relative = isForm && String(person.id) !== String(ownerid) ? await relativeFields(KIV, person.id) : {};
+    const relative = isForm ? await relativeFields(KIV, person.id) : {};
     if (!relative) {
       settle(ApiStatus.rejected);
       return;
@@ -121,7 +131,7 @@ export const bookDeferred =
     const { customFields, communicationFields, prescriptionPolicyFields } = data;
     const files = Object.keys(customFields).flatMap((key) => filesOf(state, key));
     const payload = buildDeferredRequestPayload(
-      omitKeys(request, ["res_custom_survey_field", "others", "lang", "originInsuranceid"]),
+      omitKeys(request, notSent),
       prescriptionPolicyFields,
       customFields,
       communicationFields,

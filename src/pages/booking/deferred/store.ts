@@ -11,6 +11,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import { uploadDocumentReducer } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -121,7 +122,7 @@ const userSlice = createSlice({
   name: "userSelect",
   initialState: { usersList: [], selectedUser: null } as UserSelectState,
   reducers: {
-    setSelectedUser(state, { payload }: PayloadAction<BookableUser>) {
+    setSelectedUser(state, { payload }: PayloadAction<BookableUser | null>) {
       state.selectedUser = payload;
     },
   },
@@ -144,6 +145,7 @@ const reducer = combineReducers({
   global: globalSlice.reducer,
   requestFields: fieldsSlice.reducer,
   userSelect: userSlice.reducer,
+  searchPatient: searchPatientReducer,
   uploadDocument: uploadDocumentReducer,
 });
 

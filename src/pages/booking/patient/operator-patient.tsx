@@ -3,19 +3,12 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient, isPatientMissing, setSelectedUser, UNKNOWN_PATIENT } from "../../../kit/clinic/patient-search.ts";
-import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
-import { startNewPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
-import {
-  asksPatientFirst,
-  canOperatorCreatePatient,
-  canOperatorUpdatePatient,
-  hidesAdminElements,
-} from "../../../staff/rights.ts";
+import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { insuranceTitleOf } from "../../../visit/comparison.ts";
@@ -31,6 +24,7 @@ import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { isPrescriptionOfOther } from "../rules.ts";
 import { selectPatient } from "./choose-patient.ts";
+import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
 
 /**
  * A patient whom nobody knows is not booked for. One who could not be loaded stays, to be asked for again: staff who had
@@ -46,13 +40,6 @@ const findPatient =
     if (isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg: outcome.error.message });
     dispatch(selectPatient(KIV, null));
   };
-
-export interface RecentPatient {
-  label: string;
-  value: Id;
-}
-
-const canChange = (KIV: Kiv) => KIV.config.canChangePatient(KIV) && !hidesAdminElements(KIV) && !asksPatientFirst(KIV);
 
 /** Finds whom the page's address names: a patient, or a caller whom the front desk has noted down. */
 function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchPatient: (id: Id) => Promise<void>) {
@@ -91,6 +78,7 @@ export function OperatorPatientSection() {
   const isMissing = useAvailabilities((state) => isPatientMissing(state.searchPatient));
   const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
   const fetchPatient = useStoreAction(findPatient);
+  const leave = useStoreAction(leaveForProfile);
   const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the booking follows the patient who is chosen
@@ -130,8 +118,15 @@ export function OperatorPatientSection() {
               </UiButton>
             </UiNotice>
           )}
-          {!hasPatient && <PatientChoice contact={contact} isNext={looksForNext} onRecent={fetchPatient} />}
-          {hasPatient && canChange(KIV) && (
+          {!hasPatient && (
+            <PatientChoice
+              contact={contact}
+              isNext={looksForNext}
+              onRecent={fetchPatient}
+              onRegister={() => leave("admin/profile/new")}
+            />
+          )}
+          {hasPatient && mayChangePatient(KIV) && (
             <UiActionRow icon="ClockRotateLeftLight" onClick={change} e2eid="summary-change-user">
               {t("Change User")}
             </UiActionRow>
@@ -175,43 +170,5 @@ function PatientCard() {
         {!empty(patient.phone) && !hidesContacts(KIV) && <UiText color="text_light">{patient.phone}</UiText>}
       </UiActionRow>
     </div>
-  );
-}
-
-interface PatientChoiceProps {
-  contact: string;
-  /** Somebody else was chosen before. */
-  isNext: boolean;
-  onRecent: (id: Id) => void;
-}
-
-function PatientChoice({ contact, isNext, onRecent }: PatientChoiceProps) {
-  const KIV = useKiv();
-  const leave = useStoreAction(leaveForProfile);
-  const recent = KIV.localStorage.get("recentResUser");
-  const register = () => {
-    startNewPatient(KIV);
-    leave("admin/profile/new");
-  };
-  const showsRecent = recent && !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
-  return (
-    <>
-      <PatientSearchField
-        key={contact}
-        placeholder={t("Search Client Kiv")}
-        defaultValue={contact}
-        autoFocus={isNext}
-      />
-      {showsRecent && (
-        <UiActionRow icon="ClockLight" onClick={() => onRecent(recent.value)} e2eid="summary-recent-patient">
-          {`${t("Most Recent Patient")}: ${recent.label}`}
-        </UiActionRow>
-      )}
-      {canOperatorCreatePatient(KIV) && (
-        <UiActionRow icon="UserPlusSolid" onClick={register} e2eid="summary-register-user">
-          {t("Register User")}
-        </UiActionRow>
-      )}
-    </>
   );
 }

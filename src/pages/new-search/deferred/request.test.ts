@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { fakeKiv, windowStore } from "../../../core/testing.ts";
+import { requestFor } from "../../../visit/deferred/request.ts";
+import { answersToSearchFields } from "../criteria/search-fields.ts";
 import type { SearchSettings } from "../criteria/settings.ts";
 import type { Criterion, CriterionName, Item } from "../criteria/types.ts";
 import { answered, build, itemOf, serviceOf } from "../testing.ts";
@@ -11,16 +13,18 @@ const centro = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", re
 const veneto = { id: "veneto", title: "Veneto" };
 const whole = { id: "CRITERION_SUBDATA_NO_SELECTION", title: "All" };
 const byRequest = { activityid: "101", activityTitle: "Visit", kivBookability: 2, show_summary_page: 0 };
-const searched = (name: string) => `searched ${name}`;
+const cash = itemOf("7", { insuranceid: "7" });
 
 type Answers = Partial<Record<CriterionName, Partial<Criterion>>>;
 
-const context = (answers: Answers, locationName: SearchSettings["locationName"] = "areas", fromInsurance = false) =>
-  deferredContext(
-    answered(build({ locationName }).criteria, { activities: { selected: serviceOf(byRequest) }, ...answers }),
-    searched,
-    fromInsurance,
-  );
+/** The request as it is sent from a search with these answers. */
+function context(answers: Answers, locationName: SearchSettings["locationName"] = "areas", fromInsurance = false) {
+  const all = { activities: { selected: serviceOf(byRequest) }, insurances: { selected: cash }, ...answers };
+  const criteria = answered(build({ locationName }).criteria, all);
+  const known = deferredContext(criteria, fromInsurance);
+  const searched = answersToSearchFields({ criteria, multipleCart: { cart: [], mode: null }, bundle: null });
+  return known && requestFor(fakeKiv({ localStorage: windowStore() }), searched, known);
+}
 
 test.each<[string, ReturnType<typeof context>, object]>([
   [
@@ -59,7 +63,7 @@ test.each<[string, ReturnType<typeof context>, object]>([
     { kivBookability: 3, activityid: "101" },
   ],
 ])("tells the clinic of %s", (_, request, fields) => {
-  expect(request).toMatchObject({ activityTitle: "Visit", insuranceid: "searched insuranceid", ...fields });
+  expect(request).toMatchObject({ activityTitle: "Visit", insuranceid: "7", ...fields });
 });
 
 test("there is nothing to ask for without a service", () => {

@@ -1,4 +1,5 @@
 import type { DeferredObject } from "../../../services/deferred.ts";
+import { requestFor } from "../../../visit/deferred/request.ts";
 import { startDeferredRequest } from "../../../visit/deferred/starting.ts";
 import { CRITERION_SUBDATA_NO_SELECTION, MANUAL_CART } from "../criteria/constants.ts";
 import { findCriterion, locationIn } from "../criteria/keys.ts";
@@ -41,10 +42,9 @@ function place(criteria: readonly Criterion[]): Partial<DeferredObject> {
   return location?.name === "regions_areas" ? { areaRegion: item.title } : { areaProvince: item.title };
 }
 
-/** Everything that the clinic needs to know; nothing while no service is chosen. */
+/** What the chosen records tell beyond the search; nothing while no service is chosen. */
 export function deferredContext(
   criteria: readonly Criterion[],
-  searched: (name: "typologyTitle" | "insuranceid" | "insurance_title") => unknown,
   readFromInsurance: boolean,
 ): (DeferredObject & { show_summary_page?: unknown }) | undefined {
   const activity = recordOf(findCriterion(criteria, "activities"));
@@ -58,11 +58,6 @@ export function deferredContext(
     show_summary_page: way.show_summary_page,
     activityid: activity.activityid as string,
     activityTitle: activity.activityTitle as string,
-    typologyTitle: searched("typologyTitle") as string,
-    insuranceid: searched("insuranceid") as string,
-    insuranceTitle: searched("insurance_title"),
-    areaTitle: "",
-    areaAddress: "",
     activityTags: activity.tags,
     ...place(criteria),
     ...(resource && doctorOf(resource)),
@@ -103,10 +98,10 @@ export async function requestDeferred(
   wishes: Partial<DeferredObject>,
 ): Promise<boolean> {
   const { KIV, searchObject, getState } = search;
-  const answers = deferredContext(getState().criteria, (name) => searchObject.get(name), fromInsurance);
-  if (!answers) return false;
-  const context = { ...answers, ...wishes };
-  const { show_summary_page: showSummary, ...request } = context;
+  const context = deferredContext(getState().criteria, fromInsurance);
+  if (!context) return false;
+  const { show_summary_page: showSummary, ...known } = context;
+  const request = requestFor(KIV, searchObject.attributes, { ...known, ...wishes });
   const { cart, mode } = getState().multipleCart;
   const others = mode === MANUAL_CART ? cart.filter(({ activityid }) => !isSame(activityid, request.activityid)) : [];
   const deferredObject: DeferredObject = { ...request, ...(others.length > 0 && { others: others.map(nameOf) }) };

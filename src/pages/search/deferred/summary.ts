@@ -9,14 +9,14 @@ import { addBookingFields } from "../../../shell/custom-fields/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
-import { visitedPerson } from "../../../visit/deferred/person.ts";
+import { personAskedFor } from "../../../visit/deferred/person.ts";
 import {
   alertOf,
   goOnAfterRequest,
   type Outcome,
   relativeFields,
   sendRequest,
-  submitDeferredRequest,
+  submitFilledIn,
   tellOutcome,
   tellUnanswered,
   titlesOf,
@@ -54,7 +54,7 @@ const encoded = (fields: Answers): Answers =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, encodeURIComponent(value)]));
 
 /** The patient's request to be called back, before it is sent. */
-export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): void {
+export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): Promise<void> {
   const request = readVisit(KIV, "request");
   if (!request) {
     KIV.changePage("search", null, { replace: true });
@@ -64,12 +64,20 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     KIV.changePage("login", null, { anchor: { page: "search", route: KIV.getCurrentRoute() } });
     return;
   }
+  if (KIV.isAdminLoggedIn()) {
+    // Only that page can ask staff for a patient.
+    KIV.changePage("availabilities", "deferred", { replace: true });
+    return;
+  }
+  const opened = KIV.getCurrentRoute();
+  const kept = findAnswers(KIV, request);
+  const wanted = parameters?.userid ?? kept?.requestedFor ?? (await personAskedFor(KIV, request));
+  if (KIV.getCurrentRoute() !== opened) return;
 
   const TM = addBookingFields(KIV);
-  const route = KIV.getCurrentRoute()?.replace(/\/user\/[^/]*$/, "") ?? "";
+  const route = opened?.replace(/\/user\/[^/]*$/, "") ?? "";
   const ownerid = KIV.getLoggedUserId();
-  const kept = findAnswers(KIV, request);
-  const people = User.getReservationUsersByPatient(KIV, parameters?.userid ?? kept?.requestedFor ?? visitedPerson(KIV));
+  const people = User.getReservationUsersByPatient(KIV, wanted);
   let requestedFor: Id | undefined = User.getSelectedReservationUserid(people);
   let isUnanswered = kept?.isUnanswered;
   let attempt = 0;
@@ -125,25 +133,24 @@ export function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | null): vo
     if (isSending) return;
     if (!isValid(form) || requestedFor === undefined || isOffline(KIV)) return;
     const person = requestedFor;
-    const answers = answersToSend(KIV, request, form);
-    const prescription = Object.fromEntries(prescriptionFields.map((name) => [name, form[name] ?? ""]));
-    const complete: DeferredObject = { ...unsent, ...prescription };
+    // What is left empty may be known from the search.
+    const prescription = prescriptionFields.filter((name) => form[name]).map((name) => [name, form[name]]);
+    const answers = { ...answersToSend(KIV, request, form), ...Object.fromEntries(prescription) };
     attempt += 1;
     const current = attempt;
 
     if (empty(request.app_request_url)) {
       isSending = true;
       forget();
-      const sending = sendRequest(KIV, complete, { answers, requestedFor: person });
+      const sending = sendRequest(KIV, unsent, { answers, requestedFor: person });
       goOn(await untilSent(sending, () => keepRequest(form), forget), form);
       return;
     }
-    // The form names the signed-in patient, so that without the relative's data it would be for the wrong person.
-    const relative = String(person) === String(ownerid) ? {} : await relativeFields(KIV, person);
+    const relative = await relativeFields(KIV, person);
     if (!relative || view.isDestroyed || current !== attempt) return;
     isSending = true;
     forget();
-    submitDeferredRequest(KIV, complete, {
+    await submitFilledIn(KIV, unsent, {
       answers,
       requestedFor: person,
       formFields: encoded({ ...form, ...relative }),
