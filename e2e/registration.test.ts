@@ -201,6 +201,16 @@ test("who comes for one visit only needs neither password nor account", async ()
   for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
   await expectNoBarriers(page);
   await hook(page, "privacy-checkbox").check();
+  // The clinic has the record, and its answer never comes.
+  await page.route(/register_user/, async (route) => {
+    await route.fetch();
+    await route.abort("connectionreset");
+  });
   await register(page).click();
+  const again = page.getByRole("button", { name: "Try again now" });
+  await again.waitFor();
+  await page.unroute(/register_user/);
+  await again.click();
   await page.waitForURL(/#search/);
+  expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
 });

@@ -43,6 +43,14 @@ it("gives a known person without an account one, once", async () => {
   expect(await fn("register_user", olivia)).toMatchObject({ exception: "VELQUIN_USER_DUPLICATE" });
 });
 
+it("knows who has come for one visit by their record", async () => {
+  const register = (more: object) => fn("register_user", { ...nobody, onetime_user: "1", ...more });
+  const { memberid } = (await register({})).return as { memberid: string };
+  expect((await fn("check_duplicates", nobody)).return).toBe(`s###${memberid}|`);
+  expect((await register({ userid: memberid })).return).toMatchObject({ memberid });
+  expect(await register({ userid: "1030" })).toMatchObject({ exception: "VELQUIN_USER_DUPLICATE" });
+});
+
 it("works out a tax code, or says what it lacks", async () => {
   const query = new URLSearchParams({ ...anna, birthplace: "Verona", gender: "F" });
   expect((await rest("GET", `users_cfcalc?${query}`)).return).toBe("RNLNNA84D52L781X");

@@ -1,4 +1,5 @@
 import { type Clinic, perClinic } from "../kernel/clinic.ts";
+import { flag } from "../kernel/fields.ts";
 import { DAY, dateText } from "../kernel/time.ts";
 import { operatorRights } from "./rights.ts";
 
@@ -220,6 +221,9 @@ export const people: (clinic: Clinic) => Map<string, Person> = perClinic((clinic
 
 /** Profiles 1 to 4 work for the clinic. */
 export const mayUseBackOffice = (person: Person): boolean => person.is_admin >= 1 && person.is_admin <= 4;
+
+/** Who came for one visit only is known, and has none. */
+export const hasAccount = (person: Person): boolean => person.password !== "" && !flag(person.onetime_user);
 
 export const relativesOf = (clinic: Clinic, id: string): Person[] =>
   [...people(clinic).values()].filter((person) => person.parentid === id);

@@ -1,4 +1,4 @@
-import { fullName, mayUseBackOffice, type Person, people, relativesOf } from "../demo/people.ts";
+import { fullName, hasAccount, mayUseBackOffice, type Person, people, relativesOf } from "../demo/people.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn } from "../kernel/endpoint.ts";
@@ -44,9 +44,9 @@ const forVisitor = (clinic: Clinic, patients: Person[], data: Fields) => {
   }
   if (known) {
     // Somebody whom the clinic knows, but who has never had an account, takes the record over.
-    return `s###${known.id}|${known.password && "You already have an account with us. Do you want to recover your password?"}`;
+    return `s###${known.id}|${hasAccount(known) ? "You already have an account with us. Do you want to recover your password?" : ""}`;
   }
-  const holder = patients.find((person) => person.password && sharedContact(person, data));
+  const holder = patients.find((person) => hasAccount(person) && sharedContact(person, data));
   if (!holder) return "";
   const canAdd =
     flag(clinic.settings.allowFamilies) &&
@@ -67,8 +67,11 @@ export const duplicates: Endpoint[] = [
           fname: "Please fill this in.",
         });
       }
-      const patients = [...people(clinic).values()].filter((one) => !mayUseBackOffice(one) && !flag(one.onetime_user));
-      const answer = caller && mayUseBackOffice(caller) ? forBackOffice : forVisitor;
+      const isStaff = caller && mayUseBackOffice(caller);
+      const patients = [...people(clinic).values()].filter(
+        (one) => !mayUseBackOffice(one) && !(isStaff && flag(one.onetime_user)),
+      );
+      const answer = isStaff ? forBackOffice : forVisitor;
       return ok(answer(clinic, patients, data));
     },
   ),

@@ -1,4 +1,4 @@
-import { mayUseBackOffice, newPerson, type Person, people, relativesOf } from "../demo/people.ts";
+import { hasAccount, mayUseBackOffice, newPerson, type Person, people, relativesOf } from "../demo/people.ts";
 import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
@@ -122,14 +122,16 @@ export const users: Endpoint[] = [
     if (!caller && !flag(data.privacy)) throw refusal("Please accept the privacy policy to register.");
     const onetime_user = flag(data.onetime_user) ? 1 : 0;
     const known = people(clinic).get(text(data.userid));
-    if (known?.password) throw refusal("This person already has an account.", "VELQUIN_USER_DUPLICATE");
+    // Who comes once proves nothing, and gets no record but their own earlier one.
+    const isTaken = known && (hasAccount(known) || (onetime_user && !flag(known.onetime_user)));
+    if (isTaken) throw refusal("This person already has an account.", "VELQUIN_USER_DUPLICATE");
     // The front desk has seen who else has the telephone number or address, and decided; a document is one person's.
     const unique = caller && mayUseBackOffice(caller) ? { idnumber: data.idnumber } : data;
     if (!onetime_user) refuseDuplicates(clinic, unique, known?.id);
     const password = text(data.password) || clinic.newSecret();
     const person = known ?? addPerson(clinic, data, { password, onetime_user });
     if (known) {
-      Object.assign(known, { password, validated: "" });
+      Object.assign(known, { password, validated: "", onetime_user });
       storeProfile(clinic, known, data);
     }
     sendContactCode(clinic, person);

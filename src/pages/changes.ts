@@ -31,7 +31,7 @@ export const kinds: KindTable = {
   ...from(() => import("./agenda/summary/note-changes.ts"), ["newNote", "changedNote", "removedNote"], "agenda"),
   ...from(() => import("./profile/relatives/changes.ts"), ["newRelative", "removedRelative"], "profile"),
   ...from(() => import("./profile/admin/changes.ts"), ["newPatient"], "profile"),
-  ...from(() => import("./profile/registration/changes.ts"), ["newAccount"], "profile"),
+  ...from(() => import("./profile/registration/changes.ts"), ["newAccount", "oneTimeUser"], "profile"),
   ...from(
     () => import("./profile/changes.ts"),
     ["ownData", "relativeData", "patientData", "newPassword", "duePassword", "acceptedInvitation", "acceptedPolicy"],

@@ -28,6 +28,29 @@ export const newAccount: ChangeKind<NewAccount, true> = {
   words: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Registration Made") } : {}),
 };
 
+/** Somebody who comes once gets a session, which a lost answer takes along: nobody can be given it later. */
+export const oneTimeUser: ChangeKind<NewAccount> = {
+  name: "oneTimeUser",
+  isNew: true,
+  async look(KIV, { person }) {
+    const answer = await checkDuplicates(KIV, person, { background: true });
+    return answer?.result === "OK" ? { isMade: false } : undefined;
+  },
+};
+
+/** The record that an earlier try, whose answer was lost, has made of the very same person. */
+export async function findRecord(KIV: Kiv, { person }: NewAccount): Promise<string | undefined> {
+  const answer = await checkDuplicates(KIV, person, { background: true });
+  const match = readMatch(answer?.return);
+  return match && isWithoutAccount(match) ? match.details[0] : undefined;
+}
+
+export function oneTimeUserInLedger(data: FormValues) {
+  const person = pickKeys(asRecord(data), identity);
+  const about = fullName(person).trim();
+  return { matter: `visitor:${about}`, about, data: { person } };
+}
+
 /** How the ledger names an account. Whoever corrects something after a lost answer is the same person. */
 export function accountInLedger(KIV: Kiv, data: FormValues) {
   const person = pickKeys(asRecord(data), identity);

@@ -63,7 +63,7 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
   const register = async (data: FormValues, form: FormHandle) => {
     const sent: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, sent);
-    if (variant === "oneTime") return saveOneTimeUser(KIV, sent, form, awaitRegistration(KIV, sent));
+    if (variant === "oneTime") return saveOneTimeUser(KIV, sent, form);
     // Whoever is registered already, by a try whose answer was lost, would be found like themselves.
     const isSent = await findEarlier(KIV, newAccount, accountInLedger(KIV, sent));
     const cleared = isSent

@@ -5,7 +5,7 @@ import { fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
 import { newProfile } from "./index.tsx";
-import { awaitRegistration, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
+import { saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
 import { takeBookingText } from "./start.ts";
 
 /** What the person sees happen, in order. */
@@ -82,18 +82,18 @@ describe("after registering", () => {
   it("opens the session of somebody who comes once, or says why there is none", async () => {
     const once = { ...ana, onetime_user: "1" };
     const opened = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
-    await saveOneTimeUser(opened.KIV, once, opened.form, awaitRegistration(opened.KIV, ana));
+    await saveOneTimeUser(opened.KIV, once, opened.form);
     expect(opened.seen).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
     const refused = clinic({ result: "OK", msg: "Not today", return: {} });
-    await saveOneTimeUser(refused.KIV, once, refused.form, awaitRegistration(refused.KIV, ana));
+    await saveOneTimeUser(refused.KIV, once, refused.form);
     expect(refused.seen).toEqual([["alert", "Not today"]]);
   });
 
   it("opens no session for a visitor who has gone on, and says so", async () => {
     const { KIV, seen, form } = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
-    const outcome = awaitRegistration(KIV, ana);
+    const saving = saveOneTimeUser(KIV, { ...ana, onetime_user: "1" }, form);
     noteLeftPage();
-    await saveOneTimeUser(KIV, { ...ana, onetime_user: "1" }, form, outcome);
+    await saving;
     expect(seen).toEqual([["no cookie"], ["alert", expect.stringMatching(/^Ana: .*Left/)]]);
   });
 
@@ -124,12 +124,7 @@ it("leads somebody who comes once back to the free times of their link", async (
     { anchorPage: "availabilities" },
   );
   const goToAnchorPage = vi.fn();
-  await saveOneTimeUser(
-    Object.assign(KIV, { goToAnchorPage }),
-    { ...ana, onetime_user: "1" },
-    form,
-    awaitRegistration(KIV, ana),
-  );
+  await saveOneTimeUser(Object.assign(KIV, { goToAnchorPage }), { ...ana, onetime_user: "1" }, form);
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 

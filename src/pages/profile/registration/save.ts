@@ -2,6 +2,7 @@ import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics
 import { type Id, isOn, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
+import { openEntries } from "../../../core/page/change-states.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
@@ -17,7 +18,7 @@ import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "..
 import { refuse } from "../refusal.ts";
 import { sendRecord } from "../saving.ts";
 import { answeredOnly } from "../validation/index.ts";
-import { accountInLedger, newAccount } from "./changes.ts";
+import { accountInLedger, findRecord, newAccount, oneTimeUser, oneTimeUserInLedger } from "./changes.ts";
 import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 
 /** Taken when the form is sent, for all that follows from it. */
@@ -109,15 +110,35 @@ export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle):
   });
 }
 
-/** Opens the session of somebody who comes once. Nobody can look up whether there was one before. */
-export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle, outcome: Outcome): Promise<void> {
-  const answer = await sendRecord(KIV, KIV.request("user:entity:new"), data, form, false, outcome);
-  if (!answer) return;
-  if (answer.result !== "OK") refuseData(outcome, answer, form);
-  else if (openOneTimeSession(KIV, answer, data, form, outcome)) {
-    AnalyticsSender.send(analyticsEvents.REGISTERED);
-    form.markSaved();
-  }
+/** Opens the session of somebody who comes once. */
+export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
+  const inLedger = oneTimeUserInLedger(data);
+  const isAgain = openEntries(KIV).some(({ matter }) => matter === inLedger.matter);
+  let outcome: Outcome;
+  await makeChange(KIV, oneTimeUser, {
+    ...inLedger,
+    async send(awaited) {
+      outcome = awaited;
+      const sendAs = (person: FormValues) =>
+        sendRecord(KIV, KIV.request("user:entity:new"), person, form, false, outcome);
+      const userid = isAgain && (await findRecord(KIV, inLedger.data));
+      const answer = userid ? await sendAs({ ...data, userid }) : undefined;
+      // It may be one that the clinic gives to nobody who comes once.
+      return answer?.result === "OK" || answer?.exception === NO_ANSWER ? answer : sendAs(data);
+    },
+    takeOver({ answer }) {
+      if (!answer) return false;
+      if (answer.result !== "OK") refuseData(outcome, answer, form);
+      else if (openOneTimeSession(KIV, answer, data, form, outcome)) {
+        AnalyticsSender.send(analyticsEvents.REGISTERED);
+        form.markSaved();
+      }
+      return true;
+    },
+    show({ state }, alert, outcome) {
+      outcome.tell({ ...alert, ...(state === "notMade" && { tryAgain: () => form.sendAgain() }) });
+    },
+  });
 }
 
 /** Creates the account of somebody whom an identity provider vouches for, and opens its first session. */
