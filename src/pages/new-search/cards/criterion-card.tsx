@@ -81,8 +81,10 @@ function Question({ criterion }: { criterion: Criterion }) {
 }
 
 /** An answer that was given before and does not fit the others any more. */
-function Missed({ criterion: { name, missed, cart } }: { criterion: Criterion }) {
-  const title = missed && wishTitle(missed, cart);
+export function Missed({ criterion: { name, missed, cart } }: { criterion: Criterion }) {
+  const services = useSearchState((state) => state.multipleCart.cart);
+  const given = name === "activities" ? services.map(({ activityid }) => activityid) : cart.map(({ id }) => id);
+  const title = missed && wishTitle(missed, given);
   // A link may ask by number alone for a doctor who has left the clinic.
   const isNameless = missed && !title && !isNoSelection(missed) && name === "resources";
   return title || isNameless ? (

@@ -1,6 +1,7 @@
 import { type ReactNode, useId } from "react";
 import { UiButton, UiDialog, UiIcon, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { Missed } from "../cards/criterion-card.tsx";
 import type { Criterion, Item, Selection } from "../criteria/types.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
 import "./carts.css";
@@ -65,6 +66,7 @@ export function CartList({ criterion, heading, title, rows, children }: CartList
           </li>
         ))}
       </List>
+      <Missed criterion={criterion} />
       {children}
     </section>
   );

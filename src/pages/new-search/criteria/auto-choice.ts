@@ -18,6 +18,7 @@ import {
   isWantedAreas,
   type PairChoice,
   type PreviousSelection,
+  type WantedPair,
 } from "./types.ts";
 
 const isReal = (item: Item) => !isNoSelection(item) && !isPositionOrAddress(item);
@@ -163,6 +164,14 @@ export const toCartEntry = ({ item, subItem }: PairChoice): CartEntry => ({
   activityid: subItem.id,
   activityTitle: subItem.title,
 });
+
+/** Several services as one wish. */
+export function wantedServices(services: CartPair[]): WantedPair | null {
+  const [first] = services;
+  if (!first) return null;
+  const { typologyid, activityid, activityTitle: title } = first;
+  return { item: { id: typologyid }, subItem: { id: activityid, ...(title && { title }) }, services };
+}
 
 /** The services of a cart that the list still has. */
 export const findPairs = (data: Item[], pairs: CartPair[]): PairChoice[] =>

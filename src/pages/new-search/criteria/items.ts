@@ -77,21 +77,29 @@ export const pairTitle = (group: { title: string }, child: { title: string }): s
 export const serviceTitle = ({ typologyTitle, activityTitle }: { typologyTitle: string; activityTitle: string }) =>
   pairTitle({ title: typologyTitle }, { title: activityTitle });
 
-/** A wish in words, as far as they are known; without the places that it was given. */
-export function wishTitle(wish: PreviousSelection, given: readonly Item[] = []): string {
-  if (isWantedAreas(wish)) {
-    const isOpen = ({ id }: Partial<Item>) => !given.some((place) => place.id === id);
-    return wish.values.flatMap((place) => (place.title && isOpen(place) ? place.title : [])).join(", ");
-  }
-  return ("item" in wish ? wish.subItem.title : wish.title) ?? "";
+/** The single services or places of a wish. */
+function partsOf(wish: PreviousSelection): Pick<Partial<Item>, "id" | "title">[] {
+  if (isWantedAreas(wish)) return wish.values;
+  if (!("item" in wish)) return [wish];
+  return (
+    wish.services?.map(({ activityid, activityTitle }) => ({ id: activityid, title: activityTitle })) ?? [wish.subItem]
+  );
 }
+
+/** A wish in words, as far as they are known; without the places or services that it was given. */
+export const wishTitle = (wish: PreviousSelection, given: readonly string[] = []): string =>
+  partsOf(wish)
+    .flatMap(({ id, title }) => (title && !given.includes(id ?? "") ? title : []))
+    .join(", ");
 
 /** The wish with the name of the answer that has this id. */
 export function nameWish<Wish extends PreviousSelection | null>(wish: Wish, id: string, title: string): Wish {
   const name = (item: Partial<Item>) => (item.id === id ? { ...item, title } : item);
   if (!wish) return wish;
   if (isWantedAreas(wish)) return { ...wish, values: wish.values.map(name) };
-  return "item" in wish ? { ...wish, subItem: name(wish.subItem) } : (name(wish) as Wish);
+  if (!("item" in wish)) return name(wish) as Wish;
+  const services = wish.services?.map((one) => (one.activityid === id ? { ...one, activityTitle: title } : one));
+  return { ...wish, subItem: name(wish.subItem), ...(services && { services }) };
 }
 
 /** Services, places and their groups are known by ids in lower case. */

@@ -79,10 +79,11 @@ function previousServices(wishes: Wishes): Partial<Criterion> {
   if (typologies.length === 0 || typologies.length !== activities.length) return {};
   const lower = (id: unknown) => String(id).toLowerCase();
   return {
-    prevSelectionCart: typologies.map((id, position) => ({
-      typologyid: lower(id),
-      activityid: lower(activities[position]),
-    })),
+    prevSelectionCart: typologies.map((id, position) => {
+      const activityid = lower(activities[position]);
+      const isNamed = activityid === lower(wishes.activityid) && isGiven(wishes.activityTitle);
+      return { typologyid: lower(id), activityid, ...(isNamed && { activityTitle: String(wishes.activityTitle) }) };
+    }),
   };
 }
 

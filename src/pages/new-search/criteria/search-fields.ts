@@ -163,8 +163,11 @@ export function waitingFields(criterion: Criterion): Fields {
 const sameId = (one: unknown, other: unknown) =>
   [one].flat().map(String).sort().join().toLowerCase() === [other].flat().map(String).sort().join().toLowerCase();
 
-const wishFields = (criterion: Criterion, wish: PreviousSelection | null): Fields =>
-  wish ? waitingFields({ ...criterion, selected: null, cart: [], prevSelection: wish }) : {};
+function wishFields(criterion: Criterion, wish: PreviousSelection | null): Fields {
+  if (!wish) return {};
+  const prevSelectionCart = ("item" in wish && wish.services) || criterion.prevSelectionCart;
+  return waitingFields({ ...criterion, selected: null, cart: [], prevSelection: wish, prevSelectionCart });
+}
 
 const questionOf: Partial<Record<CriterionName, Question>> = {
   activities: "service",
@@ -184,9 +187,9 @@ function openWish({ missed, isFilledIn, selected, cart, prevSelection }: Criteri
 }
 
 /** What the visit has to know of an answer: whose it is, and what the person had wanted. */
-export function answerEvents(criterion: Criterion): AnswerEvent[] {
+export function answerEvents(criterion: Criterion, answers: Answers): AnswerEvent[] {
   const question = questionOf[criterion.name];
-  const fields = criterionToSearchFields(criterion);
+  const fields = { ...criterionToSearchFields(criterion), ...(criterion.name === "activities" && cartFields(answers)) };
   if (!question) return [];
   if (criterion.isHidden || !isAnswered(criterion)) {
     const isWaiting = Object.keys(waitingFields(criterion)).length > 0;

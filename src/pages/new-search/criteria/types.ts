@@ -84,11 +84,19 @@ export interface WantedAreas {
   values: Wanted[];
 }
 /** An answer to give again once the list has arrived, as far as it is known before. */
-export type PreviousSelection = Wanted | { item: Wanted; subItem: Wanted } | WantedAreas;
+export type PreviousSelection = Wanted | WantedPair | WantedAreas;
+
+export interface WantedPair {
+  item: Wanted;
+  subItem: Wanted;
+  /** Several services, of which the pair is the first. */
+  services?: CartPair[];
+}
 
 export interface CartPair {
   typologyid: string;
   activityid: string;
+  activityTitle?: string;
 }
 
 /** A service of several that are booked together. */

@@ -67,13 +67,11 @@ function keepAnswer({ dispatch, getState }: Search, criterion: Criterion): void 
   if (isOwn && selected) dispatch({ type: "SAVE_PREV_SELECTION", name, selected, selectedTitle });
   if (isOwn && cart.length > 0) dispatch({ type: "SAVE_PREV_SELECTION_CRITERION_CART", name, values: cart });
   const { multipleCart, bundle } = getState();
-  if (name !== "activities" || multipleCart.cart.length === 0) return;
+  const services = (missed && "item" in missed && missed.services) || multipleCart.cart;
+  if (name !== "activities" || services.length === 0) return;
   if (multipleCart.mode === BUNDLE_CART && bundle) {
     dispatch({ type: "SAVE_PREV_SELECTION_BUNDLE_ID", name, id: bundle.activityid });
-  } else {
-    const pairs = multipleCart.cart.map(({ typologyid, activityid }) => ({ typologyid, activityid }));
-    dispatch({ type: "SAVE_PREV_SELECTION_CART", name, prevSelectionCart: pairs });
-  }
+  } else dispatch({ type: "SAVE_PREV_SELECTION_CART", name, prevSelectionCart: services });
 }
 
 /** The later questions are asked again: their lists depend on this answer. */

@@ -14,6 +14,7 @@ import { updateSearchObjectFromCriteria } from "./route.ts";
 import type { Search } from "./search.ts";
 
 function cartChanged(search: Search): void {
+  search.dispatch({ type: "NOTE_OWN_ANSWER", name: "activities", isFilledIn: false, missed: null });
   requireLocationForCart(search);
   const { selected } = findCriterion(search.getState().criteria, "activities") ?? {};
   if (selected) applyBookabilityVisibility(search, "activities", selected);

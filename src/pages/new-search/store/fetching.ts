@@ -1,4 +1,4 @@
-import { chooseAreas, chooseEntry, choosePair } from "../criteria/auto-choice.ts";
+import { chooseAreas, chooseEntry, choosePair, wantedServices } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection } from "../criteria/items.ts";
 import { findCriterion, isAnswered } from "../criteria/keys.ts";
@@ -11,6 +11,7 @@ import { restoreManualCart } from "./carts.ts";
 import { type CriterionList, fetchCriterionList } from "./lists.ts";
 import { noteAnswers, snapshot } from "./route.ts";
 import type { Search } from "./search.ts";
+import { nameMissedServices } from "./wish-names.ts";
 
 /** The questions on the page whose lists are missing. */
 const missing = ({ getState, isWaitingForPatient }: Search): Criterion[] =>
@@ -51,12 +52,16 @@ async function choose(search: Search, criterion: Criterion, list: CriterionList)
 }
 
 /** Tells the answer that there was no other from the one that the person gave before, which may fit again later. */
-function noteOwnAnswer(search: Search, { name, prevSelection }: Criterion): void {
+function noteOwnAnswer(search: Search, { name, prevSelection, prevSelectionCart }: Criterion): void {
   const { dispatch, getState } = search;
-  const criterion = findCriterion(getState().criteria, name);
+  const { criteria, multipleCart } = getState();
+  const criterion = findCriterion(criteria, name);
   if (!criterion) return;
-  const wish = hasWish({ ...criterion, prevSelection }) ? prevSelection : null;
-  const isGiven = wish !== null && answersWish(criterion, wish);
+  const services = prevSelectionCart && wantedServices(prevSelectionCart);
+  const wish = services ?? (hasWish({ ...criterion, prevSelection }) ? prevSelection : null);
+  const isGiven = services
+    ? prevSelectionCart.every((wanted) => multipleCart.cart.some(({ activityid }) => activityid === wanted.activityid))
+    : wish !== null && answersWish(criterion, wish);
   const isFilledIn = isAnswered(criterion) && criterion.autoSelect && !isGiven;
   dispatch({ type: "NOTE_OWN_ANSWER", name, isFilledIn, missed: isGiven ? null : wish });
   noteAnswers(search);
@@ -89,6 +94,7 @@ async function receive(search: Search, { name }: Criterion, lists: CriterionList
     await choose(search, criterion, list).catch(search.KIV.log);
     noteOwnAnswer(search, { ...criterion, prevSelection: criterion.prevSelection ?? list.suggested ?? null });
     forgetWishes(search, name);
+    if (name === "activities") void nameMissedServices(search).catch(search.KIV.log);
     if (snapshot(search) !== before) resetLaterCriteria(search, name);
   }
   dispatch({ type: "FETCH_FINISHED", name });

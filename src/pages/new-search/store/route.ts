@@ -47,8 +47,10 @@ export const navigateToSearchQuery = (search: Search, trigger = false): void =>
   search.KIV.navigate(routeOf(search, remembered(search)), { replace: true, trigger }, true);
 
 /** The visit knows whose answers they are when the page is left, loaded again or come back to. */
-export const noteAnswers = ({ KIV, getState }: Search): unknown =>
-  noteAnswer(KIV, ...getState().criteria.flatMap(answerEvents));
+export function noteAnswers({ KIV, getState }: Search): void {
+  const state = getState();
+  noteAnswer(KIV, ...state.criteria.flatMap((criterion) => answerEvents(criterion, state)));
+}
 
 export const snapshot = ({ searchObject }: Search): string => JSON.stringify(searchObject.toJSON());
 

@@ -5,6 +5,7 @@ import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import { decodeQuery, encodeQuery } from "../../../utilities/query.ts";
 import { CRITERION_NO_SELECTION } from "../criteria/constants.ts";
+import { wishTitle } from "../criteria/items.ts";
 import { findCriterion } from "../criteria/keys.ts";
 import type { CriterionName, PairChoice, PlatformRecord, Selection } from "../criteria/types.ts";
 import { openWishes, searchButtonEnabled } from "../criteria/wizard.ts";
@@ -512,6 +513,35 @@ it("searches several services, and gives them back once", async () => {
   expect(page.search.getState().multipleCart).toEqual({ cart: [], mode: null });
   expect(page.criterion("activities")?.selected).toBeNull();
   expect(page.criterion("areas")?.compulsory).toBe(false);
+});
+
+it.each([
+  ["one of", ["101"], "Service 201"],
+  ["all of", [], "Service 101, Service 201"],
+])("misses %s several services that another place lacks, and brings them back", async (_, left, lacking) => {
+  const answer: Answer = (path, { areaid, activityid }) =>
+    path === "activities" && String(areaid) === "5" && !activityid
+      ? Promise.resolve(list(catalogue.activities?.filter((one) => left.includes(String(one.activityid)))))
+      : undefined;
+  const { open, route } = clinic({ settings: { kivConfigurationTemplate: "area" }, answer });
+  let page = await open("search/query/areaid%255B%255D%3D4");
+  const expectServices = (found: string[], missed: string | null) =>
+    vi.waitFor(() => {
+      const { hasFetched, missed: wish } = page.criterion("activities") ?? {};
+      const services = page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
+      expect([hasFetched, services, wish && wishTitle(wish, services)]).toEqual([true, found, missed]);
+    });
+  await expectServices([], null);
+  addToCart(page.search, page.entry("activities", "101") as PairChoice);
+  addToCart(page.search, page.entry("activities", "201") as PairChoice);
+  page.choose("areas", "5");
+  await expectServices(left, lacking);
+  // A reload has only the address and what is known of the visit.
+  page.close();
+  page = await open(route());
+  await expectServices(left, lacking);
+  page.choose("areas", "4");
+  await expectServices(["101", "201"], null);
 });
 
 it("brings several services back when an earlier answer changes, but not those taken out since", async () => {
