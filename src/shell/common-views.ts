@@ -1,5 +1,6 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { isOnTheWay } from "../core/navigation/way-back.ts";
 import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
 import { t } from "../phrases/translator.ts";
 import { View } from "../screen/index.ts";
@@ -112,7 +113,10 @@ export function commonViews(KIV: Kiv): CommonViews {
         },
         "click .js-alert-action": () => this.model.action?.run(),
         "click #change_search": searchAgain,
-        "click #vcodeLink": () => KIV.changePage("login", "vcode"),
+        "click #vcodeLink": () => {
+          const here = { page: KIV.getCurrentPage() ?? "", route: KIV.getCurrentRoute() };
+          KIV.changePage("login", "vcode", isOnTheWay(KIV) ? {} : { anchor: here });
+        },
         "click .pageLink": (event: Event, target: HTMLElement) => {
           event.preventDefault();
           event.stopPropagation();

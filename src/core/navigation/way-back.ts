@@ -11,6 +11,12 @@ export const wayBack = ({ localStorage }: Kiv): PageRoute => ({
   route: String(localStorage.get("anchorPageRoute") || ""),
 });
 
+/**
+ * Whether somebody has come here on the way to something, such as a booking or a request to the clinic: whatever an
+ * account or a code is asked for, that comes first afterwards.
+ */
+export const isOnTheWay = (KIV: Kiv): boolean => wayBack(KIV).page !== "";
+
 /** Whether the detour began at the free times: a time was chosen there, or a request to the clinic begun. */
 export const bookingWaits = (KIV: Kiv): boolean => wayBack(KIV).page === "availabilities";
 

@@ -1,14 +1,14 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { bookingWaits, setWayBack, wayBack } from "../../core/navigation/way-back.ts";
+import { isOnTheWay, setWayBack, wayBack } from "../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { routeForUser } from "../../utilities/query.ts";
 
-/** Whoever registers on the way through a booking comes back to it after signing in, others go to the page. */
+/** Whoever registers on the way comes back there after signing in, others go to the page. */
 export const anchorAfterRegistration = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
-  bookingWaits(KIV) ? {} : { anchor: { page } };
+  isOnTheWay(KIV) ? {} : { anchor: { page } };
 
 /** Back to the page that wanted a person chosen or created, for that person. */
 export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions | null): void {

@@ -1,4 +1,4 @@
-import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
+import { isOnTheWay, setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
 import "../../../shell/dialogs/index.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -155,12 +155,11 @@ class Vcode extends View {
   private leave(): void {
     const { KIV } = this;
     const store = KIV.localStorage;
-    const isBooking = bookingWaits(KIV) && wayBack(KIV).route.includes("summary");
     const isNew = store.has("fromRegister");
     // The registration ends here: the sign-in page would still speak of it when this session is long over.
     store.unset("fromRegister", "forgotPasswordOptions");
     KIV.permanentLocalStorage.unset("contactToConfirm");
-    if (isNew && !isBooking) {
+    if (isNew && !isOnTheWay(KIV)) {
       KIV.changePage("reservations");
       return;
     }
@@ -229,7 +228,15 @@ class Vcode extends View {
   }
 }
 
+/** The browser's own buttons lead here again when the way back has been taken, so this page's entry keeps it. */
+function keepWayBack(KIV: Kiv): void {
+  const { state } = window.history;
+  if (isOnTheWay(KIV)) window.history.replaceState({ ...state, wayBack: wayBack(KIV) }, "");
+  else if (state?.wayBack) setWayBack(KIV, state.wayBack);
+}
+
 export function showContactCode(KIV: Kiv): void {
+  keepWayBack(KIV);
   // Confirmed in another window: no code would be taken any more.
   if (!KIV.isAdminLoggedIn() && KIV.isLoggedUserValidated()) goOn(KIV);
   else KIV.mainRegion.show(new Vcode(KIV));

@@ -1,7 +1,7 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import { type Id, isOn, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
+import { isOnTheWay, wayBack } from "../../../core/navigation/way-back.ts";
 import { openEntries } from "../../../core/page/change-states.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
@@ -69,9 +69,10 @@ function openOneTimeSession(
   const validated = Math.floor(getTimestamp());
   KIV.setSession(sessionid, { ...asRecord(data), userid: memberid, memberid, validated, onetime_user: 1 });
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
-  // A link to free times has chosen already what the search would ask for.
+  // A link to free times has chosen already what the search would ask for, and a request to the clinic waits at the search.
+  const isVisiting = ["availabilities", "search"].includes(wayBack(KIV).page);
   if (forcedPage) KIV.changePage(forcedPage);
-  else if (KIV.config.isOtuPost(KIV) || bookingWaits(KIV)) KIV.goToAnchorPage();
+  else if (KIV.config.isOtuPost(KIV) || isVisiting) KIV.goToAnchorPage();
   else KIV.changePage("search");
   return true;
 }
@@ -175,7 +176,7 @@ export async function saveSpidUser(
   if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
     KIV.changePage("login", "vcode", forcedPage ? { anchor: { page: forcedPage, route: forcedRoute } } : {});
-  } else if (!forcedPage && wayBack(KIV).page) {
+  } else if (!forcedPage && isOnTheWay(KIV)) {
     // To the time that was chosen before, or wherever else an account was asked for.
     KIV.goToAnchorPage(null, "search");
   } else {
