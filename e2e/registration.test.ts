@@ -26,6 +26,11 @@ async function fillIn(page: Page, answers: Record<string, string> = {}): Promise
   await page.getByRole("checkbox", { name: "I have read and accept the privacy policy" }).check();
 }
 
+const confirmContact = async (page: Page) => {
+  await page.locator("input[name=vcode]").fill("123456");
+  await page.locator("#submit_vcode").click();
+};
+
 test.each(sizes)("on %s a visitor registers and books in one go", async (_, viewport) => {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, viewport);
   await hook(page, "availabilities-slot-btn").first().click();
@@ -34,8 +39,7 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   await expectNoBarriers(page);
   await fillIn(page);
   await register(page).click();
-  await page.locator("input[name=vcode]").fill("123456");
-  await page.locator("#submit_vcode").click();
+  await confirmContact(page);
   await hook(page, "summary-book-btn").waitFor();
   // Neither the sign-in nor the registration lies on the way back to another time.
   await page.goBack();
@@ -54,6 +58,40 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   await page.goto(`${app.platform.url}/kiv/index.php?again=1#reservations`);
   await page.getByText("you were signed out").waitFor();
   expect(await page.getByText("You are registered.").count()).toBe(0);
+});
+
+test("a contact that can be confirmed later leads back to the booking, and hides nothing that has become of it", async () => {
+  app.platform.control({ settings: { validation_required: 0, validation_countdown: 0 } });
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByRole("link", { name: "Create an account" }).click();
+  await fillIn(page);
+  await register(page).click();
+  await page.getByRole("button", { name: "Do this later" }).click();
+  await page.getByRole("button", { name: "Enter your code now" }).click();
+  await page.getByRole("button", { name: "Do this later" }).click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Your appointment is booked.").waitFor();
+  await page.getByRole("button", { name: "Enter your code now" }).click();
+  await confirmContact(page);
+  await page.waitForURL(/print\/\d+/);
+  await page.getByRole("button", { name: "Cancel appointment" }).waitFor();
+  expect(await page.getByText("Enter your code now").count()).toBe(0);
+});
+
+test("whoever registers for a request to the clinic finds it again, also when going back and forward meanwhile", async () => {
+  app.platform.control({ newSearch: true, settings: { validation_required: 0 } });
+  const page = await app.open(`#search/query/${encodeURIComponent("typologyid=30&activityid=303")}`);
+  await hook(page, "search-deferred-btn").click();
+  await page.getByRole("link", { name: "Create an account" }).click();
+  await fillIn(page);
+  await register(page).click();
+  await page.locator("input[name=vcode]").waitFor();
+  await page.goBack();
+  await page.getByRole("heading", { name: "Ask for this appointment" }).waitFor();
+  await page.goForward();
+  await confirmContact(page);
+  await page.getByRole("heading", { name: "Ask for this appointment" }).waitFor();
 });
 
 test("a refused field, a lost connection and a reload leave what was typed", async () => {

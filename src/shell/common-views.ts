@@ -1,5 +1,6 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { askedPlace } from "../core/navigation/page-route.ts";
 import { isOnTheWay } from "../core/navigation/way-back.ts";
 import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
 import { t } from "../phrases/translator.ts";
@@ -114,8 +115,8 @@ export function commonViews(KIV: Kiv): CommonViews {
         "click .js-alert-action": () => this.model.action?.run(),
         "click #change_search": searchAgain,
         "click #vcodeLink": () => {
-          const here = { page: KIV.getCurrentPage() ?? "", route: KIV.getCurrentRoute() };
-          KIV.changePage("login", "vcode", isOnTheWay(KIV) ? {} : { anchor: here });
+          const { page = "", route } = askedPlace(KIV);
+          KIV.changePage("login", "vcode", isOnTheWay(KIV) ? {} : { anchor: { page, route } });
         },
         "click .pageLink": (event: Event, target: HTMLElement) => {
           event.preventDefault();
@@ -130,7 +131,7 @@ export function commonViews(KIV: Kiv): CommonViews {
     }
 
     override onShow() {
-      if (!this.model.isOfLeftPage) KIV.TM.scrollTop();
+      if (!this.model.isOfLeftPage && !this.model.reminder) KIV.TM.scrollTop();
     }
 
     /** Messages come from the platform, which may repeat what anybody has typed. What cleans them is rarely needed. */

@@ -200,7 +200,8 @@ export function guardMembers(KIV: Kiv): GuardMembers {
         }
       }
       if (ruling.remindsOfContactCode) {
-        KIV.execute("KIV:alert", { type: "warning", msg: t("Vcode Pending Validation"), showVcodeLink: true });
+        const msg = t("Vcode Pending Validation");
+        KIV.execute("KIV:alert", { type: "warning", msg, showVcodeLink: true, reminder: "contact" });
       }
       return (
         KIV.checkIfPrivacyUpdated(route) &&

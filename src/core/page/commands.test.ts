@@ -139,3 +139,36 @@ test("what became of a change whose page was left hides no message that stands o
   expect(late?.style.getPropertyValue("--messages-end")).toBe("240px");
   main.remove();
 });
+
+test("a reminder takes the place of no message, and goes with its page unless the next one repeats it", async () => {
+  class Alert extends View {
+    readonly model: AlertOptions;
+    constructor(options: { model: AlertOptions }) {
+      super();
+      this.model = options.model;
+    }
+    override template = () => String(this.model.msg);
+  }
+  const { KIV, shown } = setUp();
+  const main = document.createElement("main");
+  main.innerHTML = "<div></div>";
+  document.body.append(main);
+  Object.assign(KIV, { Common: { Views: { Alert } } });
+  Object.assign(KIV.alertRegion, { el: main.firstChild });
+  const remind = (reminder: string, msg: string) => KIV.execute("KIV:alert", { type: "warning", msg, reminder });
+  KIV.execute("KIV:alert:success", { msg: "Booked" });
+  remind("contact", "Confirm your number");
+  remind("relative", "Bring the card");
+  expect([shown.length, main.textContent]).toEqual([1, "Bring the cardConfirm your number"]);
+  await Promise.resolve();
+
+  const standing = main.querySelector("#reminder-contact")?.firstChild;
+  remind("contact", "Confirm your number");
+  KIV.trigger("route:action");
+  expect(main.textContent).toBe("Confirm your number");
+  expect(main.querySelector("#reminder-contact")?.firstChild).toBe(standing);
+  await Promise.resolve();
+  KIV.trigger("route:action");
+  expect(main.textContent).toBe("");
+  main.remove();
+});

@@ -6,6 +6,7 @@ import { explainProblem } from "../navigation/page-problem.ts";
 import { lateAlerts } from "./late-alerts.ts";
 import { noteLeftPage } from "./left-page.ts";
 import { alertOf } from "./regions.ts";
+import { reminders } from "./reminders.ts";
 
 export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
@@ -27,6 +28,8 @@ export interface AlertOptions {
   isOfLeftPage?: boolean;
   /** What it is about, such as "visit:7001": of each matter only the latest message stands. */
   matter?: string;
+  /** Names what the person is reminded of on this page: no outcome, and in the place of none (`reminders.ts`). */
+  reminder?: string;
 }
 
 export interface DialogOptions {
@@ -95,6 +98,7 @@ function scrollToAlert(KIV: Kiv): void {
 
 export function registerCommands(KIV: Kiv): void {
   const late = lateAlerts(KIV);
+  const remind = reminders(KIV);
   /** What was said of a matter, wherever it stands, is no longer true. */
   const dropMessages = (matter: string) => {
     const isAbout = (alert?: AlertOptions) => alert?.matter === matter;
@@ -110,6 +114,7 @@ export function registerCommands(KIV: Kiv): void {
       const { showChangeSearch, showReloadPage } = options;
       const alert = new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage });
       if (options.isOfLeftPage) return late.show(alert);
+      if (options.reminder) return remind(options.reminder, alert);
       KIV.alertRegion.show(alert);
     }
     scrollToAlert(KIV);

@@ -78,9 +78,7 @@ function useBanner(isNew: boolean): void {
   const KIV = useKiv();
   useEffect(() => {
     const banner = KIV.config.getInstanceConfig("preChildrenRegistrationBanner");
-    if (!isNew || empty(banner)) return;
-    KIV.execute("KIV:alert", { type: "info", msg: banner });
-    return () => KIV.execute("KIV:clearAlert");
+    if (isNew && !empty(banner)) KIV.execute("KIV:alert", { type: "info", msg: banner, reminder: "relative" });
   }, [KIV, isNew]);
 }
 
