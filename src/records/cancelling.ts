@@ -1,5 +1,6 @@
 import { constants } from "../core/constants.ts";
 import type { Digits } from "../core/envelope.ts";
+import { getInstanceHoursUntil } from "../core/formats/date-helpers.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
@@ -13,8 +14,6 @@ declare module "../core/config/instance-settings.ts" {
     resCancelMinAdvance: Digits;
   }
 }
-
-const HOUR = 3_600_000;
 
 /** Whether the patient may give the appointment up, at once or by asking the clinic. */
 export const mayPatientCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
@@ -36,6 +35,5 @@ export const cancellationNotice = (KIV: Kiv) => KIV.config.getInstanceConfig("re
 
 export function isTooLateToCancel(KIV: Kiv, reservation: ReservationFields): boolean {
   const notice = cancellationNotice(KIV);
-  const latest = getReservationStartDate(KIV, reservation).getTime() - Number(notice) * HOUR;
-  return !empty(notice) && Date.now() > latest;
+  return !empty(notice) && getInstanceHoursUntil(KIV, getReservationStartDate(KIV, reservation)) < Number(notice);
 }

@@ -1,5 +1,5 @@
 import { entriesOf, type Flag } from "../core/envelope.ts";
-import { toInstanceClock } from "../core/formats/date-helpers.ts";
+import { getInstanceClockBefore, getInstanceHoursUntil } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, dateObjToHumanTime } from "../core/formats/human-dates.ts";
 import { showCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
@@ -22,7 +22,6 @@ export interface RefundTier {
   percent: number;
 }
 
-const HOUR = 3_600_000;
 const ALL = 100;
 
 const isFullRefund = (tier?: RefundTier) => tier?.hours === 0 && tier.percent === ALL;
@@ -56,15 +55,15 @@ export function refundBy(
   policy: ReservationFields["refund_cancel_policy"],
 ): Refund | undefined {
   if (empty(reservation.onlineReservationPaymentRefund) || !policy) return undefined;
-  const start = getReservationStartDate(KIV, reservation).getTime();
+  const start = getReservationStartDate(KIV, reservation);
   const tiers = entriesOf(policy).map(({ cancellation_advance, refund_percent }) => ({
     hours: wholeNumber(cancellation_advance),
     percent: wholeNumber(refund_percent),
   }));
-  const tier = refundTier(tiers, Math.max(0, Math.floor((start - Date.now()) / HOUR)));
+  const tier = refundTier(tiers, Math.max(0, Math.floor(getInstanceHoursUntil(KIV, start))));
   if (!tier) return undefined;
   const { hours, percent } = tier;
-  const deadline = toInstanceClock(KIV, new Date(start - hours * HOUR));
+  const deadline = getInstanceClockBefore(KIV, start, hours);
   return {
     percent,
     amount: showCents(KIV, Math.round((toCents(reservation.price_end) * percent) / 100)),

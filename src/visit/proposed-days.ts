@@ -1,3 +1,4 @@
+import { getInstanceToday } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
@@ -8,7 +9,7 @@ function uselessDays(KIV: Kiv, criteria: object): string[] {
   const isUseless = (day: unknown) => {
     if (typeof day !== "string" || day === "") return false;
     const date = humanDateToDateObj(KIV, day);
-    return !(date.getTime() >= new Date().setHours(0, 0, 0, 0)) || dateObjToHumanDate(KIV, date) !== day;
+    return !(date >= getInstanceToday(KIV)) || dateObjToHumanDate(KIV, date) !== day;
   };
   return ["start_date", "init_start_date"].filter((name) => isUseless((criteria as Record<string, unknown>)[name]));
 }

@@ -13,6 +13,7 @@ import {
 } from "./human-dates.ts";
 
 const DAY_IN_MINUTES = 1440;
+const HOUR_IN_MS = 3_600_000;
 
 const dayName = (value: Date) => t(WEEK_DAYS[value.getDay()] ?? "");
 const monthName = (KIV: Kiv, value: Date) => getMonthsArray(KIV)[value.getMonth()] ?? "";
@@ -24,7 +25,11 @@ export const getInstanceDateOrder = (KIV: Kiv): string[] => [...dateStyle(KIV).o
 export const parseInstanceDate = (KIV: Kiv, text: string): Date => humanDateToDateObj(KIV, text);
 export const formatInstanceDate = (KIV: Kiv, date: Date): string => dateObjToHumanDate(KIV, date);
 /** The day that it is at the clinic: for whoever is abroad, or on a device set to another zone, it may be another one. */
-export const formatTodayInstanceDate = (KIV: Kiv): string => formatInstanceDate(KIV, toInstanceClock(KIV, new Date()));
+export function getInstanceToday(KIV: Kiv): Date {
+  const now = toInstanceClock(KIV, new Date());
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate());
+}
+export const formatTodayInstanceDate = (KIV: Kiv): string => formatInstanceDate(KIV, getInstanceToday(KIV));
 
 export function toIsoDate(KIV: Kiv, text: string): string {
   const value = parseInstanceDate(KIV, text);
@@ -98,7 +103,9 @@ export function formatCountdown(_KIV: Kiv, seconds: number): string {
 
 const nowUnix = getTimestamp;
 export const isTimestampBeforeNow = (seconds: number): boolean => Math.trunc(seconds) < Math.trunc(nowUnix());
-export const isDateToday = (date: Date): boolean => date.toDateString() === new Date().toDateString();
+/** Whether a moment lies on the day that it is at the clinic. */
+export const isDateToday = (KIV: Kiv, moment: Date): boolean =>
+  formatInstanceDate(KIV, toInstanceClock(KIV, moment)) === formatTodayInstanceDate(KIV);
 
 /** Undefined where the clinic has set none; the device's own zone counts then. */
 export const getInstanceTimeZone = (KIV: Kiv): string | undefined =>
@@ -154,6 +161,24 @@ export const getTimeZoneOffsetSeconds = (KIV: Kiv, stamp: number): number =>
 /** The moment at which the clocks of a zone show the date and time; without a zone, those of the device. */
 export function toInstanceTimeZoneDate(KIV: Kiv, date: string, time: string, zone?: string): Date {
   return new Date(momentOfClock(zone, Date.UTC(...humanDateParts(KIV, date, time))));
+}
+
+/**
+ * Hours from now until a moment, as the platform counts them: on the clinic's clock, so that the day of a clock change
+ * has 24 of them too.
+ */
+export function getInstanceHoursUntil(KIV: Kiv, moment: Date): number {
+  const [then, now] = [moment.getTime(), Date.now()].map((one) =>
+    Date.UTC(...readClock(getInstanceTimeZone(KIV), one)),
+  );
+  return ((then ?? 0) - (now ?? 0)) / HOUR_IN_MS;
+}
+
+/** What the clinic's clock shows so many hours before a moment, counted in the same way. */
+export function getInstanceClockBefore(KIV: Kiv, moment: Date, hours: number): Date {
+  const shown = toInstanceClock(KIV, moment);
+  shown.setHours(shown.getHours() - hours);
+  return shown;
 }
 
 /** A date that reads as the clinic's clock does at that moment, for the helpers that write dates. */

@@ -178,6 +178,26 @@ describe("the clinic's time zone", () => {
     expect(DateHelpers.formatTodayInstanceDate(clinic({ timeZone }))).toBe(today);
   });
 
+  // The platform counts on the clinic's clock, which leaves out an hour in spring and has one twice in autumn.
+  it.each([
+    ["spring", "America/New_York", "2024-03-09T13:00:00Z", "2024-03-10T12:00:00Z"],
+    ["autumn", "America/New_York", "2024-11-02T12:00:00Z", "2024-11-03T13:00:00Z"],
+    ["no change", "Asia/Tokyo", "2024-11-02T12:00:00Z", "2024-11-03T12:00:00Z"],
+  ])("a deadline of 24 hours falls on the same time of the day before: %s", (_name, timeZone, before, start) => {
+    vi.useFakeTimers({ now: new Date(before) });
+    const KIV = clinic({ timeZone });
+    const shown = DateHelpers.toInstanceClock(KIV, new Date(before));
+    expect(DateHelpers.getInstanceHoursUntil(KIV, new Date(start))).toBe(24);
+    expect(DateHelpers.getInstanceClockBefore(KIV, new Date(start), 24)).toEqual(shown);
+  });
+
+  it("a moment is today on the clinic's calendar", () => {
+    vi.useFakeTimers({ now: new Date("2026-06-15T20:00:00Z") });
+    const isToday = (timeZone: string) =>
+      DateHelpers.isDateToday(clinic({ timeZone }), new Date("2026-06-15T23:00:00Z"));
+    expect(["America/New_York", "Europe/Rome", "Asia/Tokyo"].map(isToday)).toEqual([true, false, true]);
+  });
+
   it.each([
     ["America/New_York", "09/03/2024", "11:30 pm", "2024-03-10T04:30:00Z"],
     ["America/New_York", "10/03/2024", "03:30", "2024-03-10T07:30:00Z"],

@@ -1,8 +1,11 @@
-import { expect, it, vi } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../testing.ts";
 import { TokenService } from "./token-service.ts";
 
+afterEach(() => void vi.useRealTimers());
+
 it("gives the platform's token, and rejects when the platform refuses or sends none", async () => {
+  vi.useFakeTimers({ now: 1_699_999_000_000 });
   const token = { token: "abc", expiration: 1_700_000_000 };
   const ajaxRest = vi
     .fn()
@@ -18,4 +21,11 @@ it("gives the platform's token, and rejects when the platform refuses or sends n
   });
   await expect(TokenService(KIV, "Download", 5, 11)).rejects.toThrow();
   await expect(TokenService(KIV, "Download", 5, 11)).rejects.toThrow();
+});
+
+it("takes a token that was given just now for valid, also on a device whose clock is ahead", async () => {
+  vi.useFakeTimers({ now: 1_700_009_000_000 });
+  const ajaxRest = async () => ({ result: "OK", return: { token: "abc", expiration: 1_700_000_000 } });
+  const { expiration } = await TokenService(fakeKiv({ ajaxRest }), "Download", 5, 11);
+  expect(expiration).toBeGreaterThan(Date.now() / 1000);
 });

@@ -1,3 +1,4 @@
+import { getTimestamp } from "../../utilities/clock.ts";
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "./requests.ts";
@@ -7,6 +8,9 @@ export interface AccessToken {
   /** Unix seconds. */
   expiration: number;
 }
+
+/** Seconds. The platform never gives out a token that is over: then this device's clock is ahead, and cannot tell more. */
+const AT_LEAST = 300;
 
 /**
  * A token that opens one thing, such as a document's file, by its address alone. The platform may answer with one that
@@ -29,5 +33,7 @@ export async function TokenService(
   });
   if (answer?.exception === NO_ANSWER) return Promise.reject();
   if (answer?.result !== "OK" || !answer.return?.token) throw new Error("The platform gave no access token");
-  return answer.return;
+  const { return: given } = answer;
+  const isOver = given.expiration <= getTimestamp();
+  return isOver ? { ...given, expiration: getTimestamp() + AT_LEAST } : given;
 }

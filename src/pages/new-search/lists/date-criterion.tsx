@@ -1,6 +1,7 @@
-import { CalendarDate, type DateValue, getLocalTimeZone, today } from "@internationalized/date";
+import { CalendarDate, type DateValue } from "@internationalized/date";
 import { useState } from "react";
 import { Button, Calendar, CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
+import { getInstanceToday } from "../../../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import { UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -15,14 +16,16 @@ export interface DateCriterionProps {
   onChosen?: () => void;
 }
 
+const toCalendarDate = (day: Date) => new CalendarDate(day.getFullYear(), day.getMonth() + 1, day.getDate());
+
 /** The day from which free times are looked for: today or later. */
 export function DateCriterion({ criterion: { name, selected, labels }, onChosen }: DateCriterionProps) {
   const search = useSearch();
   const { KIV } = search;
-  const now = today(getLocalTimeZone());
+  const now = toCalendarDate(getInstanceToday(KIV));
   const chosen = selected && !isPair(selected) && selected.start_date;
   const day = chosen ? humanDateToDateObj(KIV, chosen) : undefined;
-  const value = day && new CalendarDate(day.getFullYear(), day.getMonth() + 1, day.getDate());
+  const value = day && toCalendarDate(day);
   const start = value && value.compare(now) > 0 ? value : now;
   const [shown, setShown] = useState<DateValue>(start);
   const choose = ({ year, month, day: date }: CalendarDate) => {

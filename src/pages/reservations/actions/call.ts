@@ -30,7 +30,7 @@ export const call: AppointmentAction = {
     isOffered(KIV) &&
     isRemoteMeetingReservation(reservation) &&
     (isAgreed(reservation) || isReservationToApprove(reservation)) &&
-    isDateToday(getReservationStartDate(KIV, reservation)),
+    isDateToday(KIV, getReservationStartDate(KIV, reservation)),
   isDisabled: (reservation) => !isAgreed(reservation) || empty(reservation.meeting_join_url),
   note: (_KIV, reservation) => (isReservationToApprove(reservation) ? t("Kiv Pay Online To Start Meeting") : ""),
   run({ KIV, reservation }) {

@@ -1,4 +1,4 @@
-import { formatHourMinute, toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import { formatHourMinute, getInstanceClockBefore } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatNearDate } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -10,7 +10,6 @@ import { confirmAppointment } from "../operations.ts";
 import type { ReservationsState } from "../store.ts";
 import type { AppointmentAction } from "./action.ts";
 
-const HOUR = 3_600_000;
 const { notConfirmable, confirmableOutOfTimeWindow, confirmable } = ReservationConfirmability;
 
 /** Says from when on the patient can confirm; nothing where the clinic has not told. */
@@ -19,7 +18,7 @@ function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, 
   const hours = wholeNumber(settings?.confirmable_time_frame);
   const start = getReservationStartDate(KIV, { start_date, startTime });
   if (Number.isNaN(hours + start.getTime())) return "";
-  const from = toInstanceClock(KIV, new Date(start.getTime() - hours * HOUR));
+  const from = getInstanceClockBefore(KIV, start, hours);
   return t("KIV Patient Out Confirmation Window Label", [
     formatNearDate(KIV, from),
     formatClockTime(KIV, formatHourMinute(from)),

@@ -1,3 +1,4 @@
+import { getInstanceToday } from "../../../core/formats/date-helpers.ts";
 import {
   dateObjToHumanDate,
   getMonthsArray,
@@ -19,11 +20,9 @@ declare module "../../../core/kiv.ts" {
   }
 }
 
-const startOfDay = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate());
-
 /** A link from last week, or one that somebody has cut short, starts today. */
-function fromTodayOn(date: Date): Date {
-  const today = startOfDay(new Date());
+function fromTodayOn(KIV: Kiv, date: Date): Date {
+  const today = getInstanceToday(KIV);
   return date >= today ? date : today;
 }
 
@@ -63,8 +62,8 @@ class DateView extends View {
       months: getMonthsArray(KIV),
       weekDays: getWeekDaysAbbreviatedArray(KIV),
       selectedDate: widget.selectedDate ?? undefined,
-      dateToShow: new Date(),
-      minDate: startOfDay(new Date()),
+      dateToShow: getInstanceToday(KIV),
+      minDate: getInstanceToday(KIV),
       onOpen: () => {
         tellOpen(true);
         this.find("[data-qv-calendar]")?.scrollIntoView?.({ block: "nearest", behavior: "smooth" });
@@ -100,7 +99,7 @@ export class DateWidget extends Base {
       this.resetWidget();
       this.initWidget();
     }
-    this.selectDate(fromTodayOn(date));
+    this.selectDate(fromTodayOn(this.KIV, date));
     this.region.show(this.view);
   }
 
@@ -108,7 +107,7 @@ export class DateWidget extends Base {
     const { KIV } = this;
     const chosen = this.retrieveFiltersSelected(this.targetFilters).start_date;
     if (!realEmpty(chosen)) return humanDateToDateObj(KIV, String(chosen));
-    if (!KIV.config.isSettingOn("enableDynamicStart_date")) return new Date();
+    if (!KIV.config.isSettingOn("enableDynamicStart_date")) return getInstanceToday(KIV);
     try {
       const answer = await KIV.ajaxRest<{ start_date?: number | string }>({
         searchPath: "availabilities/_firstdate",
@@ -116,10 +115,10 @@ export class DateWidget extends Base {
         preventThrowException: true,
       });
       const seconds = Number(answer.return?.start_date);
-      return seconds > 0 ? new Date(seconds * 1000) : new Date();
+      return seconds > 0 ? new Date(seconds * 1000) : getInstanceToday(KIV);
     } catch (failure) {
       KIV.log(failure);
-      return new Date();
+      return getInstanceToday(KIV);
     }
   }
 
