@@ -254,6 +254,14 @@ describe("a shared document", () => {
     expect(await stranger.getByText("Cholesterol").count()).toBe(0);
   });
 
+  test.each(frontEnds)("of %s opens also for a doctor who is signed in", async (_, { query }) => {
+    const page = await app.open("#login");
+    await app.signIn(page, "doctor");
+    const address = `${query || "?"}&token=demo-share-7001#dossier/sharedDocuments/9201/shares/7001`;
+    const shared = await app.openBeside(page, address);
+    await shared.getByText("Cholesterol test result").waitFor();
+  });
+
   test.each(frontEnds)("of %s is closed once its link has expired", async (_, { query }) => {
     const address = `${query || "?"}&token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003`;
     const page = await app.open(address, phone);

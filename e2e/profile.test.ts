@@ -53,6 +53,35 @@ test.each([
   await alert(page, /have been saved/);
 });
 
+test("a clinic in Brazil has its profile, and every page with dates, numbers and calendars", async () => {
+  run.platform.control({
+    newSearch: true,
+    settings: { defaultLanguage: "pt_BR", dossierOTPVerification: 0, kivSecondConfigurationTemplate: "" },
+    people: { "1001": { dossier_privacy: 1, dossier_strong_auth: 1 } },
+  });
+  const page = await openAs("patient", "reservations", phone);
+  const texts: [route: string, text: string | RegExp][] = [
+    ["profile", "Leo Rinaldi, Teresa Rinaldi"],
+    ["home", "Hello, Anna"],
+    ["reservations", /Mon 9 February/],
+    ["reservations/print/7003", /Mon 9 February/],
+    ["notifications", /Wed 4 February/],
+    ["dossier", "Cholesterol test"],
+    ["first_availability/typologyid/20", "today"],
+    ["find_doctor", "Your favourites"],
+    ["profile/family/new", "Date of birth"],
+    ["availabilities/query/activityid%3D301%26insuranceid%3D1", "4–10 February"],
+  ];
+  for (const [route, text] of texts) {
+    await follow(page, route);
+    await page.getByRole("main").getByText(text).first().waitFor();
+  }
+  await follow(page, "search/query/activityid%3D201%26areaid%3D1");
+  await hook(page, "criterion-dates").click();
+  await page.getByRole("button", { name: /\b15\b/ }).click();
+  await hook(page, "criterion-dates").getByText("15 February").waitFor();
+});
+
 test("somebody whose profile lacks a document gives it and comes to where the way led", async () => {
   const page = await openAs("diego.fabbri", "reservations", phone);
   await page.getByRole("heading", { name: "A few details are missing" }).waitFor();

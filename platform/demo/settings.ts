@@ -286,7 +286,11 @@ export const settings: Settings = {
   ...home,
 };
 
-export const languages = { en: "English", it: "Italiano" };
+const languages = { en: "English", it: "Italiano" };
+
+/** A clinic in Brazil offers its own language too, though the app has no texts in it. */
+export const languagesOf = (standard: string): Record<string, string> =>
+  standard === "pt_BR" ? { ...languages, pt_BR: "Português" } : languages;
 
 const openingHours = {
   en: "<p>Monday to Friday 8:00–19:00<br>Saturday 8:00–13:00</p>",

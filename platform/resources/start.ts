@@ -1,6 +1,6 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
-import { languages, ownPhrases, scheduleInfo } from "../demo/settings.ts";
+import { languagesOf, ownPhrases, scheduleInfo } from "../demo/settings.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
@@ -50,7 +50,9 @@ export const start: Endpoint[] = [
       } else if (cookieSessionId) {
         setSessionCookie("");
       }
-      const inForce = [lang, text(clinic.settings.defaultLanguage)].find((one) => one in languages) ?? "en";
+      const standard = text(clinic.settings.defaultLanguage);
+      const languages = languagesOf(standard);
+      const inForce = [lang, standard].find((one) => one in languages) ?? "en";
       return ok({
         ...(session && person
           ? {

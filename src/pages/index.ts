@@ -161,6 +161,7 @@ export const pages: PageTable = {
       "*sharedDocuments*": "Kiv Dossier Back To Document",
     },
     beforeSignIn: ["dossier/sharedDocuments*"],
+    demanded: ["dossier/sharedDocuments*"],
   },
   downloads: {
     load: () => import("./downloads/index.ts"),

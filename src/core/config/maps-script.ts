@@ -28,6 +28,9 @@ function scriptAddress({ config }: Kiv, key: unknown): string | undefined {
 export const hasMaps = (KIV: Kiv): boolean =>
   areMapsLoaded() || Boolean(scriptAddress(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
 
+/** The platform writes "pt_BR" where browsers and their services read "pt-BR". */
+const tagOf = (language?: string) => language?.replace("_", "-");
+
 function loadMaps(KIV: Kiv, callback: string, parameters: Record<string, unknown>): Promise<void> {
   // The service's name is there before its parts have arrived.
   if (pending) return pending;
@@ -61,14 +64,14 @@ export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
     key,
     sessiontoken: sessionToken(KIV),
     libraries: "places",
-    language,
+    language: tagOf(language),
   });
 }
 
 export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> {
   requireApp(KIV);
   const key = KIV.config.getGooglePlacesAPIKey(KIV);
-  const parameters = { key, libraries: "places", sessiontoken: sessionToken(KIV), lang: language };
+  const parameters = { key, libraries: "places", sessiontoken: sessionToken(KIV), lang: tagOf(language) };
   return loadMaps(KIV, "KIV_GooglePlacesAPICallback", parameters);
 }
 
@@ -79,7 +82,7 @@ export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Prom
     key,
     sessiontoken: sessionToken(KIV),
     libraries: "places",
-    language,
+    language: tagOf(language),
   });
 }
 

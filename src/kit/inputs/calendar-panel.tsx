@@ -1,9 +1,10 @@
 import { CalendarDate, type DateValue, endOfMonth, getLocalTimeZone, today } from "@internationalized/date";
 import { useState } from "react";
-import { Calendar, CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
+import { CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
 import { t } from "../../phrases/translator.ts";
 import { MONTHS, SHORT_WEEK_DAYS } from "../../utilities/date-names.ts";
 import { UiIcon } from "../display/icon.tsx";
+import { PageCalendar } from "./page-calendar.tsx";
 
 interface CalendarPanelProps {
   day: Date;
@@ -82,7 +83,7 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
         </button>
       </div>
       {view === "month" && (
-        <Calendar
+        <PageCalendar
           aria-label={t("KIV Date Picker")}
           value={value}
           maxValue={now}
@@ -101,7 +102,7 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
             </thead>
             <CalendarGridBody>{(date) => <CalendarCell date={date} className="ui-calendar__day" />}</CalendarGridBody>
           </CalendarGrid>
-        </Calendar>
+        </PageCalendar>
       )}
       {view === "year" && (
         <Tiles

@@ -1,9 +1,10 @@
 import { CalendarDate, type DateValue } from "@internationalized/date";
 import { useState } from "react";
-import { Button, Calendar, CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
+import { Button, CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
 import { getInstanceToday } from "../../../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import { UiIcon } from "../../../kit/index.ts";
+import { PageCalendar } from "../../../kit/inputs/page-calendar.tsx";
 import { t } from "../../../phrases/translator.ts";
 import { MONTHS, SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
@@ -34,7 +35,7 @@ export function DateCriterion({ criterion: { name, selected, labels }, onChosen 
     onChosen?.();
   };
   return (
-    <Calendar
+    <PageCalendar
       aria-label={t(labels.title)}
       className="date-criterion"
       value={start}
@@ -65,6 +66,6 @@ export function DateCriterion({ criterion: { name, selected, labels }, onChosen 
         </thead>
         <CalendarGridBody>{(date) => <CalendarCell date={date} className="ui-calendar__day" />}</CalendarGridBody>
       </CalendarGrid>
-    </Calendar>
+    </PageCalendar>
   );
 }

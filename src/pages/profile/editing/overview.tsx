@@ -67,7 +67,7 @@ function privacyParts(KIV: Kiv): string {
     ...(KIV.config.isSettingOn("enableProfileNotificationSettings") ? [t("Kiv Profile Messages")] : []),
     ...(KIV.config.isSettingOn("enableOblivion") ? [t("Kiv Profile Deletion")] : []),
   ];
-  return new Intl.ListFormat(KIV.config.get("lang"), { type: "conjunction" }).format(parts);
+  return new Intl.ListFormat(document.documentElement.lang || "en", { type: "conjunction" }).format(parts);
 }
 
 function PrivacyRow({ user }: { user: UserFields }) {

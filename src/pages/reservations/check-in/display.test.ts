@@ -45,6 +45,13 @@ test.each<[string, ReservationFields, CheckinConfiguration, boolean]>([
   ["no code of an appointment without one", { checkin_code: "" }, always, false],
   ["no code for a visit by telephone", { isHiddenArea: 1 }, always, false],
   ["no code of a cancelled appointment", { is_pending: 3 }, always, false],
+  ["no code of a visit that is over", { is_pending: 5 }, always, false],
+  [
+    "nothing to take a seat for after a missed visit",
+    { is_pending: 6, checked_in: 1, checkin_info: { code: "A1" } },
+    always,
+    false,
+  ],
   ["no code of yesterday", { start_date: "24/10/2026" }, always, false],
   ["nothing to somebody who is inside without a number", { checked_in: 1 }, always, false],
   ["where to go once checked in", { checked_in: 1, checkin_info: { code: "A1" } }, { showCheckinCode: 1 }, true],

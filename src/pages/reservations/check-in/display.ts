@@ -5,8 +5,9 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStartDate,
   isOnSiteReservation,
+  isReservationActive,
   isReservationBeforeToday,
-  isReservationCancelled,
+  isReservationCompleted,
 } from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -28,10 +29,11 @@ export const checkinConfiguration = (
   configurations: ReservationsState["checkinConfigs"],
 ): CheckinConfiguration => configurations[KIV.getDBNameById(resid ?? "")] ?? {};
 
-/** Where there is nothing to arrive at, or the patient is there already without having been told more. */
+/** Not where there is nothing to arrive at any more, or the patient is there already without having been told more. */
 const isOpenForCheckin = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isOnSiteReservation(reservation) &&
-  !isReservationCancelled(reservation) &&
+  isReservationActive(reservation) &&
+  !isReservationCompleted(reservation) &&
   !isReservationBeforeToday(KIV, reservation) &&
   !(!empty(reservation.checked_in) && empty(reservation.checkin_info)) &&
   !empty(reservation.checkin_code);

@@ -51,7 +51,7 @@ export async function receiptContent(
   const notes = reservation.summary ? [{ title: t("Notes"), text: noteMarkup(reservation.summary) }] : [];
   return {
     title: activityTitle(reservation),
-    language: config.get("lang") ?? "en",
+    language: document.documentElement.lang || "en",
     clinic: String(config.getInstanceConfig("title") ?? ""),
     accent: accentColor(config.getInstanceConfig("kiv_buttonBckgnd")),
     logo,
