@@ -125,7 +125,8 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
   const patient = people(clinic).get(one.userid);
   const price = activity && priceOf(activity, insurance ?? { share: 1 }, couponOf(one.couponid));
   const listPrice = priceText(price?.list ?? 0);
-  const online = priceText(price?.online ?? 0);
+  // A coupon may leave nothing to pay, which is a price too.
+  const online = price?.list ? (price.online / 100).toFixed(2) : "";
   const bundle = one.bundle_setid
     ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid)
     : [];

@@ -20,6 +20,7 @@ const coupons: Coupon[] = [
   { couponid: "1", code: "WELCOME10", label: "Welcome to Tre Tigli", type: 0, amount: 10 },
   { couponid: "2", code: "HEART15", label: "Heart week", type: 1, amount: 15, typologies: ["20"] },
   { couponid: "3", code: "EARLY", label: "Early bird", type: 0, amount: 20, beforeHour: 11 },
+  { couponid: "5", code: "GIFT", label: "Gift from the clinic", type: 0, amount: 100 },
   { couponid: "4", code: "ONCE5", label: "Thank you", type: 1, amount: 5, once: true },
 ];
 

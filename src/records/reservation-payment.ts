@@ -6,6 +6,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import { isBlockAllowed } from "./embedded-blocks.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
+import { onlinePrice } from "./reservation-price.ts";
 import {
   isPaymentCompulsory,
   isPaymentOpen,
@@ -38,7 +39,7 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&
     !isReservationStartPast(KIV, reservation) &&
-    !isFree(reservation.activityPrice) &&
+    !isFree(onlinePrice(reservation)) &&
     paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
     isPaymentOpen(reservation) &&

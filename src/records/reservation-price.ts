@@ -1,11 +1,17 @@
-import { entriesOf } from "../core/envelope.ts";
-import { isFree, type Price, showPrice } from "../core/formats/money.ts";
+import { type Digits, entriesOf } from "../core/envelope.ts";
+import { isFree, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
-import { empty } from "../utilities/emptiness.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { isPaymentOpen, isPaymentTaken } from "./reservation-status.ts";
+import {
+  isOfflinePaymentMode,
+  isPaymentCompulsory,
+  isPaymentKnown,
+  isPaymentOpen,
+  isPaymentTaken,
+} from "./reservation-status.ts";
 
 /** A line of the price list, ready to be read. */
 export interface PriceRow {
@@ -31,11 +37,46 @@ const PERCENT = 0;
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
   KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice) && !isFree(reservation.activityPrice);
 
-/** The price that a discount has left counts once it was paid, or when nothing is left to pay. */
-function isDiscounted(reservation: ReservationFields): boolean {
-  const { discount, price_end } = reservation;
-  if (isFree(discount)) return false;
-  return isPaymentOpen(reservation) ? wholeNumber(price_end) === 0 : isPaymentTaken(reservation) && !isFree(price_end);
+const isReduced = ({ discount, couponid }: ReservationFields): boolean => !isFree(discount) || !empty(couponid);
+
+/** A discount or coupon has left nothing to pay online. Otherwise a missing price is only not told. */
+export const isNothingLeft = (reservation: ReservationFields): boolean =>
+  isReduced(reservation) && !realEmpty(reservation.online_activityPrice) && isFree(reservation.online_activityPrice);
+
+export function onlinePrice(reservation: ReservationFields): Digits {
+  const { online_activityPrice: online, activityPrice } = reservation;
+  return (isFree(online) && !isNothingLeft(reservation) ? activityPrice : online) ?? "";
+}
+
+/** Discounts and coupons count for paying online only: the front desk takes the whole price. */
+function clinicPrice({ activityPrice, surcharges }: ReservationFields): Price {
+  const more = entriesOf(surcharges).map(({ type, amount }) =>
+    wholeNumber(type) === PERCENT ? (toCents(activityPrice) * Number(amount)) / 10_000 : amount,
+  );
+  return more.length > 0 ? sumInCents([activityPrice, ...more]) / 100 : activityPrice;
+}
+
+/** What a discount or coupon has left; nothing where it does not count. `isSummedUp`: below rows that lead to it. */
+function reducedPrice(reservation: ReservationFields, isSummedUp: boolean): Price {
+  const { price_end } = reservation;
+  if (!isReduced(reservation)) return undefined;
+  if (isPaymentOpen(reservation)) {
+    if (wholeNumber(price_end) === 0) return price_end;
+    return isPaymentCompulsory(reservation) ? onlinePrice(reservation) : undefined;
+  }
+  if (isOfflinePaymentMode(reservation)) return undefined;
+  if (isPaymentTaken(reservation) && !isFree(price_end)) return price_end;
+  return isSummedUp ? onlinePrice(reservation) : undefined;
+}
+
+/** What was paid, or else what is to be paid. */
+export function finalPrice(reservation: ReservationFields): Price {
+  const { price_end, online_activityPrice, activityPrice, surcharges } = reservation;
+  if (isReduced(reservation)) return reducedPrice(reservation, true) ?? clinicPrice(reservation);
+  if (isPaymentTaken(reservation) && !isFree(price_end)) return price_end;
+  // The online price holds for whoever has paid online, or has to; surcharges are counted to it.
+  const isOnline = isPaymentKnown(reservation) || isPaymentCompulsory(reservation) || !empty(surcharges);
+  return isOnline && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
 }
 
 /** What the patient pays and how it comes about. */
@@ -47,12 +88,13 @@ export function priceRows(KIV: Kiv, reservation: ReservationFields, labels: Pric
 
   const surcharges = empty(online_activityPrice) ? [] : entriesOf(reservation.surcharges);
   const rows: PriceRow[] = [{ label: labels.start, values: [money(activityPrice)] }];
-  let total = surcharges.length > 0 ? online_activityPrice : undefined;
-  if (isDiscounted(reservation)) {
+  const reduced = reducedPrice(reservation, surcharges.length > 0);
+  const summedUp = isReduced(reservation) ? clinicPrice(reservation) : online_activityPrice;
+  const total = reduced ?? (surcharges.length > 0 ? summedUp : undefined);
+  if (reduced !== undefined) {
     const label = empty(couponid) ? discounted_label || t("Online Payment Discount") : t("Coupon Discount Amount");
     const { discounted_type, discounted_amount } = reservation;
     if (!empty(discounted_amount)) rows.push({ label, values: [change("-", discounted_type, discounted_amount)] });
-    total = reservation.price_end;
   }
   for (const { label = "", type, amount } of surcharges) rows.push({ label, values: [change("+", type, amount)] });
   if (total !== undefined) rows.push({ label: labels.total, values: [money(total)], isTotal: true });

@@ -17,6 +17,8 @@ it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], wish?: { is
   ["paid", [{ ...due, payment_required: 1 }], []],
   ["unpaid", [{ ...due, payment_required: 1 }], [], { isChosen: true }],
   ["paid", [{ ...due, payment_required: 0 }], [], { isChosen: true }],
+  // A coupon has left nothing to pay.
+  ["paid", [{ ...due, couponid: 3, online_activityPrice: "0.00" }], []],
   // Somebody else is signed in.
   ["closed", [{ result: "ERROR" }], []],
 ])("calls what was booked %s", async (outcome, visits, begun, wish = {}) => {

@@ -3,6 +3,7 @@ import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
+import { onlinePrice } from "../records/reservation-price.ts";
 import { readReservation } from "../records/reservation-requests.ts";
 import {
   isPaymentCompulsory,
@@ -42,8 +43,7 @@ export async function lookUpPrepaid(KIV: Kiv, { ids, isChosen }: Prepaid): Promi
   const found = answers.map((answer) => (answer?.result === "OK" ? answer.return : undefined));
   const isAsked = (one: ReservationFields) =>
     isPaymentCompulsory(one) || (isChosen && !isReservationPaymentDisabled(one));
-  const isDue = (one: (typeof found)[number]) =>
-    one && isAsked(one) && !isFree(one.activityPrice) && isPaymentOpen(one);
+  const isDue = (one: (typeof found)[number]) => one && isAsked(one) && !isFree(onlinePrice(one)) && isPaymentOpen(one);
   if (found.some((one) => one && isReservationCancelled(one))) return "cancelled";
   const due = ids.filter((_, place) => isDue(found[place]));
   const isBegun = (id: Id) => findUnderWay(KIV, paymentKey("reservation", id)) !== undefined;

@@ -9,6 +9,7 @@ import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
+import { isNothingLeft } from "../../records/reservation-price.ts";
 import { isReservationToApprove } from "../../records/reservation-status.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
@@ -36,7 +37,7 @@ import {
   type ReservationRequest,
   uploadDocument,
 } from "./requests.ts";
-import { isPaymentCompulsory, paymentDeadline } from "./rules.ts";
+import { isPrepaymentDue, paymentDeadline } from "./rules.ts";
 import { documentsOf } from "./validation.ts";
 
 type Booking = AvailabilitiesState;
@@ -164,7 +165,8 @@ function singleAlert(
   const { msg, payment_expiration_from_start_time: expiration } = reservation;
   if (!empty(warnings)) return { alert: { type: "warning", msg: warnings }, isKept: false };
   if (isReservationToApprove(reservation)) {
-    const deadline = empty(expiration) || KIV.isAdminLoggedIn() ? undefined : paymentDeadline(KIV);
+    const isDue = !empty(expiration) && !isNothingLeft(reservation) && !KIV.isAdminLoggedIn();
+    const deadline = isDue ? paymentDeadline(KIV) : undefined;
     if (deadline === undefined) return { alert: { type: "warning", msg }, isKept: false };
     return { alert: { type: "warning", msg: t("Payment Time Advance", [deadline]) }, isKept: true };
   }
@@ -231,7 +233,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
     () => tellWorkingList(KIV),
     () => KIV.trigger("search:multiple:reservationsInserted"),
   ]);
-  const isPaymentDue = slots.some(isPaymentCompulsory);
+  const isPaymentDue = slots.some(isPrepaymentDue);
   const isCancelled = paymentDeadline(KIV) !== undefined;
   const due = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
   const told = withProblem(isPaymentDue ? { type: "warning", msg: due } : { type: "success", msg }, problem);

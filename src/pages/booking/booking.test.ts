@@ -96,6 +96,17 @@ describe("a patient who books", () => {
     expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
   });
 
+  it("for which a coupon has left nothing to pay asks for no payment in time", async () => {
+    const patientCancellationIfNotPaidWithin = { enabled: 1, advance: "24 hours" };
+    const app = await opened({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } });
+    const free = { payment_required: 2, couponid: 3, online_activityPrice: 0 } as const;
+    app.replies["POST reservations"] = accepted({ ...free, is_pending: 1, payment_expiration_from_start_time: 24 });
+    await app.book();
+    await settled();
+    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.visits[0]?.[2]).not.toMatchObject({ msg: "Payment Time Advance" });
+  });
+
   it.each([
     ["their own visit", {}, undefined, { preSelectLastBookedInsurance: "", preSelectLastBookedArea: { areaid: "3" } }],
     ["their child's", {}, "6", {}],

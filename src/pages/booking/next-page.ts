@@ -15,12 +15,12 @@ import { pause } from "../../utilities/pending.ts";
 import { lookUpPrepaid, notePrepaid } from "../../visit/prepaid.ts";
 import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
-import { isPaymentCompulsory, paymentDeadline } from "./rules.ts";
+import { isPaymentCompulsory, isPrepaymentDue, paymentDeadline } from "./rules.ts";
 
 /** On a kiosk the patient may leave the payment, and then reads on the last page that it is still due. */
 export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: AvailabilitiesState, ids: Id[]): void {
   if (!KIV.isKioskKiv()) return;
-  notePrepaid(KIV, slots.some(isPaymentCompulsory) ? { ids, deadline: paymentDeadline(KIV) } : undefined);
+  notePrepaid(KIV, slots.some(isPrepaymentDue) ? { ids, deadline: paymentDeadline(KIV) } : undefined);
 }
 
 /** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */

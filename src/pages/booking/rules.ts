@@ -60,11 +60,13 @@ export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: rea
   return isPaymentCompulsory(slot) || (isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot)) ? "PAY" : "BOOK";
 }
 
+/** Whether there is something to pay in advance: a coupon may have left nothing. */
+export const isPrepaymentDue = (slot: Availability): boolean =>
+  isPaymentCompulsory(slot) && priceInMode(slot, "PAY") > 0;
+
 /** Whether this patient would book what has to be paid online, and be refused the payment. */
 export const isUnpayable = (KIV: Kiv, slots: readonly Availability[]): boolean =>
-  !KIV.isAdminLoggedIn() &&
-  isOnlinePaymentBarred(KIV) &&
-  slots.some((slot) => isPaymentCompulsory(slot) && priceInMode(slot, "PAY") > 0);
+  !KIV.isAdminLoggedIn() && isOnlinePaymentBarred(KIV) && slots.some(isPrepaymentDue);
 
 /** What the platform is told of the searched prescription with a booking of these times. */
 export function searchedPrescription(KIV: Kiv, [slot, ...more]: readonly Availability[]): ReservationRequest {

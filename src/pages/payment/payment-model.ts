@@ -1,10 +1,10 @@
 import type { Digits, Id } from "../../core/envelope.ts";
-import { isFree } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
+import { onlinePrice } from "../../records/reservation-price.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
 import { paymentKey } from "../../services/payments-under-way.ts";
-import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { ProviderModule } from "./contract.ts";
 import { kioskEnd } from "./kiosk.ts";
@@ -92,13 +92,9 @@ function itemText(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
   return `${service} ${time}${isDoctorNamed ? ` ${t("With")} ${resourceName}` : ""}`;
 }
 
-/** What the patient pays for it. Paying online costs nothing only where a discount or coupon has made it so. */
-export function amountOf(entity: PaymentEntity, kind: PaymentKind): Digits {
-  const { online_activityPrice: online, activityPrice, price, discount, couponid } = entity;
-  if (kind !== "reservation") return price ?? "";
-  const isReduced = !realEmpty(online) && !(empty(discount) && empty(couponid));
-  return (isFree(online) && !isReduced ? activityPrice : online) ?? "";
-}
+/** What the patient pays for it. */
+export const amountOf = (entity: PaymentEntity, kind: PaymentKind): Digits =>
+  kind === "reservation" ? onlinePrice(entity) : (entity.price ?? "");
 
 /** The record of one payment, before its provider completes it. The payer is whoever is signed in. */
 export function createPaymentModel(

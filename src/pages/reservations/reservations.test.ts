@@ -161,6 +161,16 @@ it("lists what is to come, and latest first what is past or cancelled", () => {
   vi.useRealTimers();
 });
 
+const surcharges = [{ label: "Fee", type: 0, amount: 10 }];
+const withCoupon = {
+  activityPrice: 50,
+  online_activityPrice: 45,
+  price_end: 45,
+  discount: 10,
+  couponid: 3,
+  surcharges,
+};
+
 it.each<[string, ReservationFields, string]>([
   [
     "what is to be paid at the clinic",
@@ -175,6 +185,8 @@ it.each<[string, ReservationFields, string]>([
     "€\u00a045",
   ],
   ["the list price", { activityPrice: 50 }, "€\u00a050"],
+  ["no coupon at the clinic", { ...withCoupon, payment_status: 0 }, "€\u00a055"],
+  ["the coupon where it counts", { ...withCoupon, payment_required: 2 }, "€\u00a045"],
   ["nothing that the insurance hides", { activityPrice: 50, insurance_isHiddenPrice: 1 }, ""],
 ])("a card shows %s", (_, reservation, text) => {
   expect(priceText(clinic({ price: 1 }), reservation)).toBe(text);

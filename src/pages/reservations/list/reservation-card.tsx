@@ -4,12 +4,8 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
-import {
-  getReservationStatusTag,
-  isPaymentCompulsory,
-  isPaymentKnown,
-  isPaymentTaken,
-} from "../../../records/reservation-status.ts";
+import { finalPrice } from "../../../records/reservation-price.ts";
+import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
@@ -24,17 +20,10 @@ import { useOwnPayment } from "../price/late-payment.ts";
 import { useReservations } from "../store.ts";
 import { BookAgainButton } from "./book-again-button.tsx";
 
-/** The online price holds for whoever has paid online, or has to; the page of the appointment counts surcharges to it. */
-const isPriceOnline = (reservation: ReservationFields): boolean =>
-  isPaymentKnown(reservation) || isPaymentCompulsory(reservation) || !empty(reservation.surcharges);
-
-/** What was paid, or else what is to be paid; empty where the clinic shows no prices. */
+/** Empty where the clinic shows no prices. */
 export function priceText(KIV: Kiv, reservation: ReservationFields): string {
-  const { price_end, online_activityPrice, activityPrice } = reservation;
   const isShown = KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice);
-  const isSettled = isPaymentTaken(reservation) && !isFree(price_end);
-  const due = isPriceOnline(reservation) && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
-  const price = isSettled ? price_end : due;
+  const price = finalPrice(reservation);
   return isShown && !isFree(price) ? showPrice(KIV, price) : "";
 }
 

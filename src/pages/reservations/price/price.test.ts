@@ -8,6 +8,7 @@ const line = ({ label, values }: { label: string; values: string[] }) => `${labe
 
 const surcharged = { online_activityPrice: 55, surcharges: [{ label: "Fee", type: 1, amount: 5 }] };
 const discounted = { discount: 1, discounted_type: 0, discounted_amount: 20, price_end: 40 };
+const withCoupon = { ...discounted, ...surcharged, couponid: 3, online_activityPrice: 45, price_end: 45 };
 
 test.each<[string, ReservationFields, string[]]>([
   ["a plain price", {}, []],
@@ -39,6 +40,27 @@ test.each<[string, ReservationFields, string[]]>([
     ["Coupon Discount Amount: - 20%", "Kiv Price Total: €\u00a040"],
   ],
   ["a discount whose payment is not sure yet", { ...discounted, payment_status: 1 }, []],
+  ["a coupon that counts only online, below surcharges", withCoupon, ["Fee: + €\u00a05", "Kiv Price Total: €\u00a055"]],
+  [
+    "the same for what is to be paid in advance",
+    { ...withCoupon, payment_required: 2 },
+    ["Coupon Discount Amount: - 20%", "Fee: + €\u00a05", "Kiv Price Total: €\u00a045"],
+  ],
+  [
+    "the same for what is on its way",
+    { ...withCoupon, payment_status: 1 },
+    ["Coupon Discount Amount: - 20%", "Fee: + €\u00a05", "Kiv Price Total: €\u00a045"],
+  ],
+  [
+    "the same for what was paid at the clinic",
+    { ...withCoupon, payment_status: 2, payment_mode: 5 },
+    ["Fee: + €\u00a05", "Kiv Price Total: €\u00a055"],
+  ],
+  [
+    "a coupon for what is to be paid in advance",
+    { ...discounted, couponid: 3, online_activityPrice: "40.00", payment_required: 2 },
+    ["Coupon Discount Amount: - 20%", "Kiv Price Total: €\u00a040"],
+  ],
   [
     "nothing left to pay",
     { ...discounted, price_end: 0, discounted_type: 1 },
