@@ -199,7 +199,7 @@ test.each(sizes)("on %s a contact is corrected and confirmed", async (_size, vie
   await heading(page, "Appointments");
 });
 
-test("the code page names the email address where the code went, also after a reload and in another window", async () => {
+test("the code page names the email address where the code went, also after a reload, and lets it be corrected", async () => {
   app.platform.control({ people: { "1005": { code_receiver: "email" } } });
   const page = await app.open("#login", phone);
   await signInAs(page, "carla.neri");
@@ -207,9 +207,13 @@ test("the code page names the email address where the code went, also after a re
   await receiver.waitFor();
   await page.reload();
   await receiver.waitFor();
-  expect(await byName(page, "Correct it").isVisible()).toBe(false);
   const beside = await app.openBeside(page, "#login/vcode");
   await beside.locator("#vcode_phone", { hasText: "carla.neri@demo.example" }).waitFor();
+  await page.getByText("Is this address wrong?").waitFor();
+  await byName(page, "Correct it").click();
+  await page.getByRole("textbox", { name: "Your email address" }).fill("carla@praxis.health");
+  await byName(page, "Send").click();
+  await page.locator("#vcode_phone", { hasText: "carla@praxis.health" }).waitFor();
 });
 
 test("a code that is asked for too early can be asked for again later", async () => {

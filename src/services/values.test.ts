@@ -44,7 +44,8 @@ describe("contact data", () => {
     ["ana..ruiz@clinic.com", false],
     [".ana@clinic.com", false],
     ["ana@clinic", false],
-    ["ana@clinic.health", false],
+    ["dr.weber@praxis.health", true],
+    ["ana@clinic.c", false],
     ["aná@clinic.com", false],
     ["ana@clinic.com ", false],
   ])("%s: %s", (address, accepted) => {

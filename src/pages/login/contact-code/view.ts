@@ -52,10 +52,12 @@ class Vcode extends View {
     return config.isCompulsory(config.getInstanceConfig("userInfoPolicy")?.[field]);
   }
 
-  /** The contact that the code has gone to: the one that was changed, or else the one that the clinic demands. */
+  /** The contact that the code has gone to: as far as that is unknown, the only one, or the one that the clinic demands. */
   private get receiver(): "phone" | "email" | undefined {
-    const changed = this.KIV.permanentLocalStorage.get("contactToConfirm");
-    if (changed) return changed;
+    const known = this.KIV.permanentLocalStorage.get("contactToConfirm");
+    if (known) return known;
+    const { phone, email } = this.KIV.getLoggedUserData() ?? {};
+    if (empty(phone) !== empty(email)) return empty(phone) ? "email" : "phone";
     return this.isCompulsory("kivMobile") ? "phone" : this.isCompulsory("kivEmail") ? "email" : undefined;
   }
 
@@ -64,8 +66,9 @@ class Vcode extends View {
     return {
       validationRequired: this.isRequired,
       sentTo: t(receiver === "phone" ? "Registration Number" : "Registration Email Address"),
+      isWrong: t(receiver === "phone" ? "Registration Number Wrong" : "Registration Email Wrong"),
       contact: receiver && this.KIV.getLoggedUserData()?.[receiver],
-      offersCorrection: receiver === "phone" && mayCorrectContact(this.KIV),
+      offersCorrection: receiver !== undefined && mayCorrectContact(this.KIV),
     };
   }
 
@@ -95,10 +98,11 @@ class Vcode extends View {
   }
 
   private nameReceiver = (contact: string): void => {
-    const { sentTo, offersCorrection } = this.data();
-    const [label, name] = this.findAll("#vcode_receiver > *");
+    const { sentTo, isWrong, offersCorrection } = this.data();
+    const [label, name, question] = this.findAll("#vcode_receiver > *, #vcode_correction > span");
     if (label) label.textContent = sentTo;
     if (name) name.textContent = contact;
+    if (question) question.textContent = isWrong;
     this.find("#vcode_receiver")?.classList.remove("qv-hide");
     this.find("#vcode_correction")?.classList.toggle("qv-hide", !offersCorrection);
   };
