@@ -1,5 +1,13 @@
 import { expect, test, vi } from "vitest";
-import { extendPhrases, loadPagePhrases, loadPhrases, speakAsPage, t, tellApartStaff } from "./translator.ts";
+import {
+  extendPhrases,
+  loadPagePhrases,
+  loadPhrases,
+  speakAsPage,
+  t,
+  tellApartStaff,
+  wordAsClinic,
+} from "./translator.ts";
 
 test("a key that two pages word differently says what the page on show means, and the clinic's wording stays", async () => {
   const texts = [{ Price: "To pay", Send: "Send" }, { Price: "Price" }];
@@ -51,4 +59,21 @@ test("staff read what is meant for them, where a text says something else to pat
   expect(said()).toEqual(["Too late.", "One hour", "Ok"]);
   isStaff = false;
   expect(said()).toEqual(["Call us.", "1 h", "Ok"]);
+});
+
+test("the clinic's own wording wins over ours for staff and for one of something, also when that comes with a page", async () => {
+  tellApartStaff(() => true);
+  extendPhrases({
+    Visits: "%{0} visits",
+    "Visits One": "one visit",
+    "Visits One Staff": "one patient",
+    Closed: "Closed",
+  });
+  wordAsClinic({ Visits: "Visits: %{0}", Closed: "Away" });
+  vi.stubGlobal("fetch", async () => Response.json({ "Closed Staff": "Closed for patients" }));
+  await loadPagePhrases("staff");
+  expect([t("Visits", [1]), t("Closed")]).toEqual(["Visits: 1", "Away"]);
+  wordAsClinic({ "Visits One": "A single visit" });
+  expect(t("Visits", [1])).toBe("A single visit");
+  tellApartStaff(() => false);
 });

@@ -26,6 +26,15 @@ export function extendPhrases(more: Phrases | undefined | null): void {
   }
 }
 
+/** Keys that the clinic has worded itself. */
+const ofClinic = new Set<string>();
+
+/** The clinic's own wording wins over all of ours, also over a text for staff or for one of something. */
+export function wordAsClinic(own: Phrases | undefined | null): void {
+  for (const key in own) ofClinic.add(key);
+  extendPhrases(own);
+}
+
 let isForStaff = () => false;
 
 /** Staff who are told to call the clinic would call themselves: a text may say something else to them. */
@@ -41,10 +50,10 @@ export function tellApartStaff(isStaff: () => boolean): void {
 export function t(key: string, parameters: PhraseParameters = [], _asKey = false): string {
   const values = parameters as Record<string, unknown>;
   const said = Number(values[0]) === 1 && phrases.has(`${key} One`) ? `${key} One` : key;
-  const forStaff = phrases.get(`${said} Staff`);
-  return ((forStaff && isForStaff() ? forStaff : phrases.get(said)) ?? key).replace(
-    /%\{(\w+)\}/g,
-    (place, name: string) => String(values[name] ?? phrases.get(place) ?? ""),
+  const usual = phrases.has(`${said} Staff`) && isForStaff() ? `${said} Staff` : said;
+  const worded = [usual, said, key].find((name) => ofClinic.has(name)) ?? usual;
+  return (phrases.get(worded) ?? key).replace(/%\{(\w+)\}/g, (place, name: string) =>
+    String(values[name] ?? phrases.get(place) ?? ""),
   );
 }
 
@@ -107,7 +116,7 @@ export function speakAsPage(page: string): void {
   }
 }
 
-export const Translator = { t, extendPhrases, loadPhrases };
+export const Translator = { t, extendPhrases: wordAsClinic, loadPhrases };
 export type Translator = typeof Translator;
 
 declare global {

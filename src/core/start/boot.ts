@@ -1,5 +1,12 @@
 import Backbone from "backbone";
-import { extendPhrases, loadPhrases, phraseLanguage, t, tellApartStaff } from "../../phrases/translator.ts";
+import {
+  extendPhrases,
+  loadPhrases,
+  phraseLanguage,
+  t,
+  tellApartStaff,
+  wordAsClinic,
+} from "../../phrases/translator.ts";
 import { empty, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
@@ -153,7 +160,7 @@ async function loadTexts(KIV: Kiv): Promise<void> {
   const phrases = await KIV.retryLoad(() => loadPhrases(request));
   tellApartStaff(() => KIV.isAdminLoggedIn());
   extendPhrases(phrases);
-  extendPhrases(config.get("instance")?.spec_lang);
+  wordAsClinic(config.get("instance")?.spec_lang);
   extendPhrases({ "%{phone}": phoneInText(config.getInstanceConfig("adminPhone")) });
   document.documentElement.lang = phraseLanguage(config.get("lang"));
   document.title = [t("Kiv Appointments"), config.getInstanceConfig("title")].filter(Boolean).join(" · ");
