@@ -248,6 +248,7 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     onlineReservationPaymentRefund: clinic.settings.onlineReservationPaymentRefund,
     is_partially_refundable: isPaid ? 1 : 0,
     refund_cancel_policy: refundPolicy,
+    refund_cancel_policy_fromConfig: refundPolicy,
 
     checked_in: one.checked_in || 0,
     checked_out: one.checked_out || 0,

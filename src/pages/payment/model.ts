@@ -12,6 +12,8 @@ export type PaymentData = Partial<Record<`data_${1 | 2 | 3 | 4 | 5 | 6}`, string
 export interface PaymentBlock {
   payment_method?: string | null;
   payment_data?: PaymentData | null;
+  /** "payment_link" for a payment by link. */
+  payment_checkout_type?: string;
   /** The provider's payment page. */
   payment_endpoint?: string;
   payment_currency_code?: string;

@@ -19,11 +19,14 @@ const shown = (entity: PaymentEntity, members = {}, settings = {}) => {
 
 const tier = (cancellation_advance: number, refund_percent: number) => ({ cancellation_advance, refund_percent });
 
+const conekta = { payment_method: "conekta" };
+
 test.each([
   ["half of the price, until a day before", 30, {}, "50 % 13/05/2030 10:00"],
   ["all of it, until two days before", 72, {}, "100 % 12/05/2030 10:00"],
   ["nothing any more", 10, {}, "nothing"],
-  ["nothing that was paid by a link", 72, { payment_method: "conekta" }, "not by link"],
+  ["nothing that was paid by a link", 72, { ...conekta, payment_checkout_type: "payment_link" }, "not by link"],
+  ["all that was paid by card where links are paid too", 72, conekta, "100 % 12/05/2030 10:00"],
   ["everything at any time", 10, { refund_cancel_policy_fromConfig: [tier(0, 100)] }, undefined],
   ["what an optional payment does not say", 30, { payment_required: 1 }, undefined],
 ])("whoever pays reads that a cancellation gives back %s", (_case, hours, changes, text) => {

@@ -4,7 +4,6 @@ import type { PaymentEntity } from "../../model.ts";
 export interface ConektaEntity extends PaymentEntity {
   /** The text "error" when the provider has not opened this payment. */
   conekta_data?: { public_key?: string; redirect_url?: string; [field: string]: unknown } | "error" | null;
-  payment_checkout_type?: string;
 }
 
 export const hasConektaData = ({ conekta_data }: ConektaEntity): boolean =>
