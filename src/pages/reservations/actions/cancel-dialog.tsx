@@ -12,7 +12,7 @@ import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
-import { useReservationsDispatch } from "../store.ts";
+import { useReservations, useReservationsDispatch } from "../store.ts";
 import type { ActionDialogProps } from "./action.ts";
 import { cancellationText, carryOutCancellation } from "./cancellation.ts";
 
@@ -20,6 +20,7 @@ import { cancellationText, carryOutCancellation } from "./cancellation.ts";
 export function CancelDialog({ reservation: shown, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
+  const known = useReservations((state) => state.reservations.data);
   const [reservation, setReservation] = useState(shown);
   const [isCurrent, setCurrent] = useState(false);
   const asks = asksForReason(KIV, reservation);
@@ -102,7 +103,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
             </div>
           </div>
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-          <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation)} />
+          <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation, known)} />
           {isPaymentUnderWay(KIV, reservation) && (
             <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
           )}

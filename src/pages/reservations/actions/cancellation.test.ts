@@ -67,6 +67,19 @@ it.each<[string, ReservationFields, string]>([
   expect(cancellationText(KIV, reservation)).toBe(text);
 });
 
+it("of one that was booked with others says that all are cancelled, beside what becomes of the money of each", () => {
+  extendPhrases({ "Kiv Cancelled Too Paid": "%{0} too", "Kiv Cancelled Too Refund": "with %{0}" });
+  const set = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
+  const mine = { ...paid, ...set, resid: "1", activityTitle: "X-ray" };
+  const unpaid = { ...mine, resid: "2", payment_status: null };
+  const elsewhere = { ...mine, resid: "3", bundle_setid: "S2" };
+  const known = [mine, unpaid, elsewhere];
+  expect([mine, unpaid].map((one) => cancellationText(KIV, one, known).split("<br><br>"))).toEqual([
+    ["within 50 €\u00a040.45 15/06/2026 18:00", "and 1 others"],
+    ["X-ray too with €\u00a040.45", "and 1 others"],
+  ]);
+});
+
 it("names the deadline as the clinic's clock shows it", () => {
   settings = { ...settings, timeZone: "America/New_York" };
   expect(cancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €\u00a040.45 15/06/2026 17:00");

@@ -4,31 +4,50 @@ import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
 import { visitInLedger } from "../../../records/about-visit.ts";
 import { isImmediate, isRequestOnly } from "../../../records/cancellation-reasons.ts";
-import { refundText, showNonRefundableInfo } from "../../../records/refund.ts";
+import { refundNow, refundText, showNonRefundableInfo } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isBundleReservation, isOfflinePaymentMode } from "../../../records/reservation-status.ts";
+import { isBundleReservation, isOfflinePaymentMode, isPaymentTaken } from "../../../records/reservation-status.ts";
 import { clinicRequest } from "../../../records/visit-changes.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
+import { activityTitle } from "../appointment-texts.ts";
 import { cancelAppointment } from "../operations.ts";
 import { requestCancellation } from "../requests.ts";
 import type { Operation } from "../store.ts";
 
-/** What the patient has to know before cancelling, the money above all; markup. */
-export function cancellationText(KIV: Kiv, reservation: ReservationFields): string {
+function moneyText(KIV: Kiv, reservation: ReservationFields): string | undefined {
   if (isOfflinePaymentMode(reservation)) return t("KIV Patient Manual Refund Policy");
   if (showNonRefundableInfo(KIV, reservation)) return t("Conekta Pay Link Refund Policy Cancellation");
-  const refund = refundText(KIV, reservation);
-  if (refund) return refund;
+  return refundText(KIV, reservation);
+}
+
+/** Another appointment of the set is cancelled with this one, and its money may be lost. */
+function paidText(KIV: Kiv, other: ReservationFields): string {
+  const isKept = isOfflinePaymentMode(other) || showNonRefundableInfo(KIV, other);
+  const refund = isKept ? undefined : refundNow(KIV, other);
+  const text = t("Kiv Cancelled Too Paid", [escapeMarkup(activityTitle(other))]);
+  return refund ? `${text} ${t("Kiv Cancelled Too Refund", [refund.amount])}` : text;
+}
+
+const isOtherOfSet = (reservation: ReservationFields, other: ReservationFields): boolean =>
+  !empty(other.bundle_setid) &&
+  String(other.bundle_setid) === String(reservation.bundle_setid) &&
+  String(other.resid) !== String(reservation.resid);
+
+/** What the patient has to know before cancelling, the money above all; markup. `known` are the patient's appointments. */
+export function cancellationText(KIV: Kiv, reservation: ReservationFields, known: ReservationFields[] = []): string {
+  const money = moneyText(KIV, reservation);
   if (isRequestOnly(reservation)) {
-    return empty(reservation.deferred_cancel_url) ? t("Deferred Email Canc Alert") : t("Deferred Url Canc Alert");
+    const request = t(empty(reservation.deferred_cancel_url) ? "Deferred Email Canc Alert" : "Deferred Url Canc Alert");
+    return money ?? request;
   }
-  if (isBundleReservation(reservation)) {
-    const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
-    return t("Delete Bundle Confirmation", [others]);
-  }
-  return `<div class="qv-text-bold">${t("Delete?")}</div>`;
+  if (!isBundleReservation(reservation)) return money ?? `<div class="qv-text-bold">${t("Delete?")}</div>`;
+  const paid = known.filter((one) => isOtherOfSet(reservation, one) && isPaymentTaken(one));
+  const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
+  const texts = [money, ...paid.map((one) => paidText(KIV, one)), t("Delete Bundle Confirmation", [others])];
+  return texts.filter(Boolean).join("<br><br>");
 }
 
 /** The appointment stands as it was until the clinic has read it. */
