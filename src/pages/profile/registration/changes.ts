@@ -28,8 +28,13 @@ export const newAccount: ChangeKind<NewAccount, true> = {
   words: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Registration Made") } : {}),
 };
 
+interface OneTimeUser extends NewAccount {
+  /** Whose record was like theirs before; empty for nobody's, and missing as long as that is unknown. */
+  known?: string;
+}
+
 /** Somebody who comes once gets a session, which a lost answer takes along: nobody can be given it later. */
-export const oneTimeUser: ChangeKind<NewAccount> = {
+export const oneTimeUser: ChangeKind<OneTimeUser> = {
   name: "oneTimeUser",
   isNew: true,
   async look(KIV, { person }) {
@@ -38,17 +43,34 @@ export const oneTimeUser: ChangeKind<NewAccount> = {
   },
 };
 
-/** The record that an earlier try, whose answer was lost, has made of the very same person. */
-export async function findRecord(KIV: Kiv, { person }: NewAccount): Promise<string | undefined> {
+/** The record of somebody without an account who is like the person; empty when there is none. */
+async function findRecord(KIV: Kiv, { person }: NewAccount): Promise<string | undefined> {
   const answer = await checkDuplicates(KIV, person, { background: true });
-  const match = readMatch(answer?.return);
-  return match && isWithoutAccount(match) ? match.details[0] : undefined;
+  if (answer?.result !== "OK") return undefined;
+  const match = readMatch(answer.return);
+  return match && isWithoutAccount(match) ? match.details[0] : "";
 }
 
-export function oneTimeUserInLedger(data: FormValues) {
-  const person = pickKeys(asRecord(data), identity);
+/** To be called when they are sent first: a record that was there before may be that of a patient. */
+export async function noteKnown(KIV: Kiv, data: OneTimeUser): Promise<void> {
+  const known = await findRecord(KIV, data);
+  if (known !== undefined) data.known = known;
+}
+
+/** The record that an earlier try, whose answer was lost, has made of the very same person. */
+export async function findOwnRecord(KIV: Kiv, data: OneTimeUser): Promise<string | undefined> {
+  if (data.known === undefined) return undefined;
+  const record = await findRecord(KIV, data);
+  return record === data.known ? undefined : record;
+}
+
+export function oneTimeUserInLedger(KIV: Kiv, values: FormValues) {
+  const person = pickKeys(asRecord(values), identity);
   const about = fullName(person).trim();
-  return { matter: `visitor:${about}`, about, data: { person } };
+  const matter = `visitor:${[about, person.birthday, person.phone, person.email].join(":")}`;
+  const earlier = openEntries(KIV).find((entry) => entry.matter === matter)?.data as OneTimeUser | undefined;
+  const data: OneTimeUser = { ...earlier, person };
+  return { isAgain: earlier !== undefined, change: { matter, about, data } };
 }
 
 /** How the ledger names an account. Whoever corrects something after a lost answer is the same person. */

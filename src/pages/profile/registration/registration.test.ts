@@ -4,6 +4,7 @@ import { noteLeftPage } from "../../../core/page/left-page.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
+import { findOwnRecord } from "./changes.ts";
 import { newProfile } from "./index.tsx";
 import { saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
 import { takeBookingText } from "./start.ts";
@@ -173,4 +174,13 @@ it.each([
   });
   const field = selectCorrectVerificationField(KIV, setting);
   expect([field.name, field.fieldToCheck]).toEqual([name, fieldToCheck]);
+});
+
+it.each([
+  ["", "4"],
+  ["4", undefined],
+  [undefined, undefined],
+])("gives somebody who comes once no record that was there before: known %o, found 4", async (known, own) => {
+  const KIV = fakeKiv({ ajaxRest: async () => ({ result: "OK", return: "s###4" }) });
+  expect(await findOwnRecord(KIV, { person: { fname: "Ana" }, ...(known !== undefined && { known }) })).toBe(own);
 });

@@ -2,7 +2,6 @@ import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics
 import { type Id, isOn, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isOnTheWay, wayBack } from "../../../core/navigation/way-back.ts";
-import { openEntries } from "../../../core/page/change-states.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
@@ -18,7 +17,7 @@ import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "..
 import { refuse } from "../refusal.ts";
 import { sendRecord } from "../saving.ts";
 import { answeredOnly } from "../validation/index.ts";
-import { accountInLedger, findRecord, newAccount, oneTimeUser, oneTimeUserInLedger } from "./changes.ts";
+import { accountInLedger, findOwnRecord, newAccount, noteKnown, oneTimeUser, oneTimeUserInLedger } from "./changes.ts";
 import { type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 
 /** Taken when the form is sent, for all that follows from it. */
@@ -113,16 +112,16 @@ export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle):
 
 /** Opens the session of somebody who comes once. */
 export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
-  const inLedger = oneTimeUserInLedger(data);
-  const isAgain = openEntries(KIV).some(({ matter }) => matter === inLedger.matter);
+  const { change, isAgain } = oneTimeUserInLedger(KIV, data);
   let outcome: Outcome;
   await makeChange(KIV, oneTimeUser, {
-    ...inLedger,
+    ...change,
     async send(awaited) {
       outcome = awaited;
       const sendAs = (person: FormValues) =>
         sendRecord(KIV, KIV.request("user:entity:new"), person, form, false, outcome);
-      const userid = isAgain && (await findRecord(KIV, inLedger.data));
+      if (!isAgain) void noteKnown(KIV, change.data);
+      const userid = isAgain && (await findOwnRecord(KIV, change.data));
       const answer = userid ? await sendAs({ ...data, userid }) : undefined;
       // It may be one that the clinic gives to nobody who comes once.
       return answer?.result === "OK" || answer?.exception === NO_ANSWER ? answer : sendAs(data);
