@@ -6,6 +6,7 @@ import type { ChangeKind, Look } from "../core/page/ledger.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pickKeys } from "../utilities/record-keys.ts";
+import { escapeMarkup } from "../utilities/text.ts";
 import { tellOfCancellation } from "./after-cancellation.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { readReservation } from "./reservation-requests.ts";
@@ -77,9 +78,16 @@ export const requestTexts = {
   unknown: (): AlertOptions => ({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true }),
 };
 
-/** What the clinic is asked to do by itself. Nothing can be looked up that would tell whether it has arrived. */
-export const clinicRequest: ChangeKind<object> = {
+/**
+ * What the clinic is asked to do by itself. Nothing can be looked up that would tell whether it has arrived. Staff hear
+ * for which patient it was.
+ */
+export const clinicRequest: ChangeKind<{ patient?: string | undefined }> = {
   name: "clinicRequest",
   look: async () => ({}),
-  words: (_KIV, _data, { state }) => (state === "made" || state === "unknown" ? requestTexts[state]() : {}),
+  words(_KIV, { patient }, { state }) {
+    if (state !== "made" && state !== "unknown") return {};
+    const alert = requestTexts[state]();
+    return patient ? { ...alert, msg: `${escapeMarkup(patient)}: ${alert.msg}` } : alert;
+  },
 };

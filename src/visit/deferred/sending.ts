@@ -27,7 +27,7 @@ export type Outcome = Result & {
   /** Finds whoever has sent the request, wherever they are by now. */
   sender?: Finder;
   /** Whom staff have sent it for. */
-  patient?: string;
+  patient?: string | undefined;
 };
 
 type Result =
@@ -91,8 +91,14 @@ const requestMatter = (KIV: Kiv, request: DeferredObject, requestedFor: Id | und
   `request:${requestedFor ?? KIV.getLoggedUserId()}:${titlesOf(request)}`;
 
 /** To whoever comes back to a request of which nobody knows whether it has arrived. */
-export const tellUnanswered = (KIV: Kiv, request: DeferredObject, requestedFor: Id | undefined): void =>
-  void KIV.execute("KIV:alert", { ...requestTexts.unknown(), matter: requestMatter(KIV, request, requestedFor) });
+export function tellUnanswered(
+  KIV: Kiv,
+  request: DeferredObject,
+  { requestedFor, patient }: Partial<Pick<FilledIn, "requestedFor" | "patient">>,
+): void {
+  const matter = requestMatter(KIV, request, requestedFor);
+  KIV.execute("KIV:alert", { ...alertOf({ kind: "unanswered", patient }), matter });
+}
 
 export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
   const alert = alertOf(outcome);
@@ -126,6 +132,8 @@ export interface FilledIn {
   /** Beyond the request itself, for the platform. */
   answers: Record<string, unknown>;
   requestedFor: Id;
+  /** Whom staff ask for. */
+  patient?: string | undefined;
 }
 
 const sendOne = (
@@ -164,15 +172,15 @@ const envelopes: Record<Result["kind"], ResponseEnvelope | undefined> = {
 export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
   const requestedFor = filledIn?.requestedFor ?? (await personAskedFor(KIV, asked));
   const request = await withOwnPrescription(KIV, asked, requestedFor);
-  // Asked for at once: the connection may be gone afterwards.
-  const patient = patientOfStaff(KIV, requestedFor);
+  // Asked for first: the connection may be gone afterwards, or the page loaded anew.
+  const patient = filledIn?.patient ?? (await patientOfStaff(KIV, requestedFor));
   const about = titlesOf(request);
   const matter = requestMatter(KIV, request, requestedFor);
   let outcome = { kind: "told" } as Outcome;
   await makeChange(KIV, clinicRequest, {
     matter,
     about,
-    data: {},
+    data: { patient },
     async send(sender) {
       outcome = { ...(await sendEach(KIV, request, sender, { ...filledIn, requestedFor })), sender };
       return envelopes[outcome.kind];
@@ -182,7 +190,7 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   });
   // Its form stays and says so, also after a reload.
   if (filledIn && outcome.kind === "unanswered") forgetChange(KIV, matter);
-  return { ...outcome, patient: await patient };
+  return { ...outcome, patient };
 }
 
 /** Staff send requests for one caller after the other. */

@@ -50,5 +50,6 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
   const store = createDeferredPageStore(KIV, request, requestedFor, people);
   if (kept?.isUnanswered) store.dispatch(setUnanswered());
   KIV.mainRegion.show(kitView(KIV, <DeferredRequestPage />, store));
-  if (kept?.isUnanswered) tellUnanswered(KIV, request, requestedFor);
+  if (kept?.isUnanswered)
+    tellUnanswered(KIV, request, { requestedFor, patient: isStaff ? people[0]?.name : undefined });
 }

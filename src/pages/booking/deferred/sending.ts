@@ -143,7 +143,8 @@ export const bookDeferred =
       changeVisit(KIV, { request: undefined, requestForm: undefined });
     };
     forget();
-    const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id });
+    const patient = KIV.isAdminLoggedIn() ? person.name : undefined;
+    const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id, patient });
     const outcome = await untilSent(sending, () => keepRequest(KIV, getState(), ownerid), forget);
     if (outcome.kind !== "sent") {
       if (outcome.kind === "unanswered") dispatch(setUnanswered());

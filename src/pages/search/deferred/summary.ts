@@ -175,5 +175,5 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     keep(view.answers());
     KIV.navigate(route, { replace: true, trigger: false });
   }
-  if (isUnanswered) tellUnanswered(KIV, request, requestedFor);
+  if (isUnanswered) tellUnanswered(KIV, request, { requestedFor });
 }
