@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, sizes } from "./journey.ts";
+import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -32,4 +32,26 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
   const offer = page.locator(".qv-card-notification").filter({ hasText: "An earlier time has become free" });
   await offer.getByRole("button", { name: "Appointment" }).click();
   await page.waitForURL(/#reservations\/print\/7048/);
+});
+
+test("an earlier time is offered until it has begun, and not again after a refusal", async () => {
+  const answer = { result: "ERROR", msg: "This time is no longer free." };
+  app.platform.control({
+    sessionLimits: { idle: 0, absolute: 0 },
+    fail: [{ match: "replace_reservation", status: 200, answer }],
+  });
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#notifications"));
+  const offer = page.getByRole("button", { name: "See the earlier time" });
+  await offer.click();
+  await page.getByRole("button", { name: "Take the earlier time" }).click();
+  await page.getByText("This time is no longer free.").waitFor();
+  await offer.waitFor({ state: "detached" });
+
+  await page.reload();
+  await offer.waitFor();
+  await app.lookAway(page, 7 * 86_400);
+  await offer.waitFor({ state: "detached" });
+  await page.getByText("An earlier time has become free").waitFor();
 });

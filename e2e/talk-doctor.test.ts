@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
-import { expectNoBarriers, journeys, sizes } from "./journey.ts";
+import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -55,6 +55,23 @@ test.each(sizes)(
     await expectNoBarriers(page);
   },
 );
+
+test("an answer that came meanwhile stands there when the patient looks again, beside what was typed", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
+  await page.evaluate(() => location.assign("#talk_doctor"));
+  await press(/Dr. Elena Marchetti/);
+  await page.getByLabel("What is it about?").fill("My tablets");
+  await page.getByLabel("Your message").fill("Before or after dinner?");
+  await press("Send");
+  await press(/Dr. Elena Marchetti/);
+  await press(/My tablets/);
+  await page.getByLabel("Type a message").fill("And with water?");
+  await app.lookAway(page, 120);
+  await page.getByText("go on as we agreed").waitFor();
+  expect(await page.getByLabel("Type a message").inputValue()).toBe("And with water?");
+});
 
 test("whoever has to sign in again finds the question, the message and the support text as they were", async () => {
   const page = await app.open("#login");
