@@ -284,6 +284,24 @@ describe("a chosen slot", () => {
     expect(left.trigger).not.toHaveBeenCalled();
   });
 
+  it("is found on the summary also when the list was refreshed without it while it was being held", async () => {
+    const { KIV, made, next } = await chosen();
+    const lock = next();
+    const rows = () => store.weekRows(made.getState()).length;
+    const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
+    const refresh = async (answer: SlotAnswer) => {
+      void made.dispatch(store.refreshTimes(KIV));
+      await next().answer(answer);
+    };
+    await refresh(refused("NO_ANSWER"));
+    expect([rows(), store.chosenEntry(made.getState(), slot.id)]).toEqual([1, slot]);
+    await refresh(week("2026-03-02 10:00"));
+    expect(store.chosenEntry(made.getState(), slot.id)).toBeUndefined();
+    await lock.answer({ result: "OK" });
+    expect(store.recallTime(KIV, slot.id)?.entry).toEqual(slot);
+    later.mockRestore();
+  });
+
   it("survives a detour through sign-in, without the rest of the week", async () => {
     const { KIV, made, visits } = await chosen();
     made.dispatch(store.handOffToLogin(KIV, slot.id));
