@@ -82,6 +82,8 @@ export interface Availability {
   portal_insurance_title?: string;
 
   payment_required?: Digits;
+  /** The clinic's own system has to have the appointment before it can be paid. */
+  payment_with_sincro?: Flag;
   payment_method_required?: Flag;
   payment_method?: string;
   payment_message?: string;

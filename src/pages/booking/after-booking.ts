@@ -233,14 +233,18 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
     () => tellWorkingList(KIV),
     () => KIV.trigger("search:multiple:reservationsInserted"),
   ]);
-  const isPaymentDue = slots.some(isPrepaymentDue);
+  const due = slots.filter(isPrepaymentDue);
   const isCancelled = paymentDeadline(KIV) !== undefined;
-  const due = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
-  const told = withProblem(isPaymentDue ? { type: "warning", msg: due } : { type: "success", msg }, problem);
+  const request = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
+  const told = withProblem(due.length > 0 ? { type: "warning", msg: request } : { type: "success", msg }, problem);
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
   const alert = outcome.isHere() ? { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) } : told;
-  if (outcome.isHere()) finishMultipleBooking(KIV, booking, alert);
-  else outcome.tell({ ...alert, ignoreTimeout: true });
+  // A single payment can be made at once; several are chosen from the list.
+  const [bill] = due.length === 1 && !KIV.isAdminLoggedIn() ? due : [];
+  const id = bill && empty(bill.payment_with_sincro) && client_return[bill.client_availabilityid ?? ""];
+  if (!outcome.isHere()) outcome.tell({ ...alert, ignoreTimeout: true });
+  else if (id) goToReservationPayment(KIV, booking, { id }, alert, due);
+  else finishMultipleBooking(KIV, booking, alert);
 }
 
 /** Whoever has signed out since leaves nothing on this device, and has no session to send files with. */

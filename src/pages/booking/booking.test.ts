@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
+import { awaitOutcome } from "../../core/page/outcome.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import {
   type BookingStep,
@@ -8,6 +9,7 @@ import {
   setPrivacy,
   setReservationNote,
 } from "../../visit/store/index.ts";
+import { afterBooking } from "./after-booking.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { cancelRetry, retryInsert } from "./insert.ts";
@@ -94,6 +96,24 @@ describe("a patient who books", () => {
     void store.dispatch(book(app.KIV));
     await settled();
     expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
+  });
+
+  it.each([
+    ["the only one of several that is paid in advance", [1, 2], "pay/902/userid/5"],
+    ["nothing at once where more are, which are chosen from the list", [2, 2], undefined],
+    ["nothing at once where none is", [1, 1], undefined],
+  ])("pays %s", async (_, required, payment) => {
+    const goToMyReservations = vi.fn();
+    const app = await opened({}, { goToMyReservations });
+    const slots = required.map((payment_required, at) =>
+      slot({ client_availabilityid: `4${at}`, activityPrice: 30, payment_required }),
+    );
+    const booking = { ...app.store.getState(), isMultiple: true, selectedAvailabilities: slots };
+    const answer = { result: "OK", msg: "Booked", client_return: { 40: "901", 41: "902" } } as const;
+    const outcome = awaitOutcome(app.KIV, { about: "" });
+    void app.store.dispatch(afterBooking(app.KIV, booking, answer, outcome));
+    await settled();
+    expect([app.visits[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([payment, payment ? 0 : 1]);
   });
 
   it("for which a coupon has left nothing to pay asks for no payment in time", async () => {

@@ -6,6 +6,7 @@ import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
+import { isExternalPayment } from "../../services/instance.ts";
 import { startPaymentFlow } from "../../services/payment-flow.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -72,12 +73,12 @@ export function goToReservationPayment(
   booking: AvailabilitiesState,
   reservation: BookedReservation,
   alert: AlertOptions,
+  [slot] = booking.selectedAvailabilities,
 ): void {
   KIV.localStorage.set("from_summary_reservation", 1);
   const userid = chosenUser(booking);
   const route = `pay/${pathSegment(reservation.id)}${userid ? `/userid/${pathSegment(userid)}` : ""}`;
-  const [request] = Object.values(booking.requests ?? {});
-  const isExternal = isMobileApp() && request?.isExternalPayment === true;
+  const isExternal = isMobileApp() && isExternalPayment(KIV, slot?.payment_method ?? "", true);
   if (isExternal) KIV.localStorage.set("paymentAnchor", 1);
   const { PAYMENT_RESERVATION } = KIV.constants;
   startPaymentFlow(KIV, reservation.id ?? "", userid, PAYMENT_RESERVATION, route, alert, isExternal);

@@ -64,6 +64,10 @@ export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: rea
 export const isPrepaymentDue = (slot: Availability): boolean =>
   isPaymentCompulsory(slot) && priceInMode(slot, "PAY") > 0;
 
+/** What is to be paid in advance for all of these together, in cents. Staff are asked for nothing. */
+export const prepaymentOf = (KIV: Kiv, slots: readonly Availability[]): number =>
+  KIV.isAdminLoggedIn() ? 0 : slots.filter(isPrepaymentDue).reduce((sum, slot) => sum + priceInMode(slot, "PAY"), 0);
+
 /** Whether this patient would book what has to be paid online, and be refused the payment. */
 export const isUnpayable = (KIV: Kiv, slots: readonly Availability[]): boolean =>
   !KIV.isAdminLoggedIn() && isOnlinePaymentBarred(KIV) && slots.some(isPrepaymentDue);

@@ -9,8 +9,16 @@ import type { Availability } from "../../../visit/slot.ts";
 import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert.ts";
-import { isCardMissing, isPaymentCompulsory, isPriceVisible, paymentDeadline, priceInMode } from "../rules.ts";
+import {
+  isCardMissing,
+  isPrepaymentDue,
+  isPriceVisible,
+  paymentDeadline,
+  prepaymentOf,
+  priceInMode,
+} from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
+import { slotTitle } from "./slot-texts.ts";
 
 const PLACE = "qv-js-open-dialog-book";
 
@@ -25,7 +33,8 @@ export function BookButton() {
 
 function ButtonForPayment() {
   const KIV = useKiv();
-  const slot = useAvailabilities((state) => state.selectedAvailabilities[0]);
+  const slots = useAvailabilities((state) => state.selectedAvailabilities);
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
   // While a coupon is being checked it is open what the appointment costs.
   const isDisabled = useAvailabilities(
     ({ bookingData, coupon, searchPatient }) =>
@@ -34,12 +43,11 @@ function ButtonForPayment() {
   const label = useAvailabilities((state) => labelFor(KIV, state));
   const send = useStoreAction(book);
   const validate = useStoreAction(validateBookingData);
-  if (!slot) return null;
+  if (slots.length === 0) return null;
   const onClick = () => void send();
-  if (isPaymentCompulsory(slot) && !KIV.isAdminLoggedIn()) {
-    return (
-      <UiBookButton data={prepaymentTexts(KIV, slot)} validate={validate} onClick={onClick} disabled={isDisabled} />
-    );
+  if (prepaymentOf(KIV, slots) > 0) {
+    const texts = prepaymentTexts(KIV, slots, isMultiple);
+    return <UiBookButton data={texts} validate={validate} onClick={onClick} disabled={isDisabled} />;
   }
   const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
   return (
@@ -49,36 +57,44 @@ function ButtonForPayment() {
   );
 }
 
-/** "Book and pay € 60". Whoever has to pay at once reads the sum also where the clinic hides its prices. */
-function bookAndPay(KIV: Kiv, slot: Availability): string {
-  const price = priceInMode(slot, "PAY");
-  const isTold = price > 0 && (isPaymentCompulsory(slot) || isPriceVisible(KIV, slot));
-  return isTold ? `${t("Kiv Book and Pay")} ${showCents(KIV, price)}` : t("Kiv Book and Pay");
-}
+/** "Book and pay € 60" */
+const bookAndPay = (KIV: Kiv, cents: number): string => `${t("Kiv Book and Pay")} ${showCents(KIV, cents)}`;
 
 function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
   const { bookingMode, selectedAvailabilities } = state;
   const [slot] = selectedAvailabilities;
   if (isCardMissing(KIV, state)) return t("Kiv Add Payment Method");
   // Nobody pays online at the front desk.
-  const paysNow = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() && priceInMode(slot, "PAY") > 0;
-  return paysNow ? bookAndPay(KIV, slot) : t("Kiv Book Button");
+  const price = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() ? priceInMode(slot, "PAY") : 0;
+  if (!slot || price === 0) return t("Kiv Book Button");
+  return isPriceVisible(KIV, slot) ? bookAndPay(KIV, price) : t("Kiv Book and Pay");
 }
 
-function prepaymentDescription(KIV: Kiv): string {
-  if (KIV.config.isPortalInstance()) return t("Kiv Prepayment Required Description Default Portal");
-  const deadline = paymentDeadline(KIV);
+function prepaymentDescription(KIV: Kiv, due: Availability[], isMultiple: boolean): string {
+  const isPortal = KIV.config.isPortalInstance();
+  const deadline = isPortal ? undefined : paymentDeadline(KIV);
+  if (isMultiple) {
+    const bills = due.map((one) => `${slotTitle(KIV, one)} (${showCents(KIV, priceInMode(one, "PAY"))})`);
+    const told = t("Kiv Prepayment Of Several", [bills.join(", ")]);
+    return deadline === undefined ? told : `${told} ${t("Kiosk Payment Deadline", [deadline])}`;
+  }
+  if (isPortal) return t("Kiv Prepayment Required Description Default Portal");
   return deadline === undefined
     ? t("Kiv Prepayment Required Description Default")
     : t("Kiv Prepayment Required Description Custom", [deadline]);
 }
 
-const prepaymentTexts = (KIV: Kiv, slot: Availability) => ({
-  title: t("Kiv Prepayment Required"),
-  description: prepaymentDescription(KIV),
-  firstStepButtonTitle: bookAndPay(KIV, slot),
-  secondStepButtonTitle: t("Kiv Book and Pay Confirm"),
-});
+/** Whoever has to pay at once reads the sum also where the clinic hides its prices. */
+function prepaymentTexts(KIV: Kiv, slots: Availability[], isMultiple: boolean) {
+  const due = slots.filter(isPrepaymentDue);
+  return {
+    title: t("Kiv Prepayment Required"),
+    description: prepaymentDescription(KIV, due, isMultiple),
+    firstStepButtonTitle: bookAndPay(KIV, prepaymentOf(KIV, slots)),
+    // Several are paid one by one, from the list of appointments.
+    secondStepButtonTitle: due.length > 1 ? t("Kiv Book Button") : t("Kiv Book and Pay Confirm"),
+  };
+}
 
 /** The platform has too much to do, and the patient decides whether to wait. */
 function RetryInsertDialog() {

@@ -17,7 +17,7 @@ import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type Availability, insuranceIdOf, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
-import { cashPrice, isPaymentCompulsory, isPriceVisible, priceInMode, totalPrice } from "../rules.ts";
+import { cashPrice, isPriceVisible, prepaymentOf, priceInMode, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
 
 const hidesResource = (KIV: Kiv, slot: Availability) => empty(slot.resourceid) || isHiddenResource(KIV, slot);
@@ -123,15 +123,15 @@ function SummaryPrice() {
   // Nobody pays online at the front desk.
   const price = KIV.isAdminLoggedIn() ? cashPrice(slot) : priceInMode(slot, mode);
   const cents = isMultiple ? listed : price;
+  const prepayment = prepaymentOf(KIV, slots);
+  const isPart = prepayment < cents;
+  const prepaymentLabel = `${t("Kiv Prepayment Required")}${isPart ? `: ${showCents(KIV, prepayment)}` : ""}`;
   return (
     <Line icon="TagLight">
       <span className="qv-summary__price">
         <strong data-e2eid="summary-price">{showCents(KIV, cents)}&nbsp;</strong>
-        {isPaymentCompulsory(slot) && !KIV.isAdminLoggedIn() && (
-          <UiChip
-            color="alice_blue"
-            data={{ label: t("Kiv Prepayment Required"), color: "link", icon: "CreditCardRegular" }}
-          />
+        {prepayment > 0 && (
+          <UiChip color="alice_blue" data={{ label: prepaymentLabel, color: "link", icon: "CreditCardRegular" }} />
         )}
       </span>
     </Line>

@@ -108,20 +108,40 @@ it("names no place for a visit by telephone", async () => {
   expect(screen.queryByText(/Centro|Via Roma/)).toBeNull();
 });
 
-it("adds up the prices of several appointments to the cent, and hides what an insurer hides", async () => {
-  const two = [slot({ activityPrice: "20.50" }), slot({ id: "s2", activityid: "13", activityPrice: 15 })];
-  const { store } = await open(two);
-  expect(hook("summary-price")?.textContent?.trim()).toBe("€\u00a020.50");
+/** The same appointments as one visit. */
+async function openSeveral(...chosen: Availability[]) {
+  const { store } = await open(chosen);
   cleanup();
-  const several = { ...store.getState(), isMultiple: true };
-  const harness = bookingKiv({}, trusted);
+  const several = { ...store.getState(), isMultiple: true, bookingMode: "BOOK" as const };
   render(
-    <KivProvider value={harness.KIV}>
+    <KivProvider value={bookingKiv({}, trusted).KIV}>
       <Provider store={{ ...store, getState: () => several }}>
         <SummaryRoot />
       </Provider>
     </KivProvider>,
   );
+}
+
+it.each<[string, (1 | 2)[], string, string]>([
+  ["the first", [2, 1], "Kiv Prepayment Required: €\u00a035", "Kiv Book and Pay €\u00a035"],
+  ["the second", [1, 2], "Kiv Prepayment Required: €\u00a070", "Kiv Book and Pay €\u00a070"],
+  ["both", [2, 2], "Kiv Prepayment Required", "Kiv Book and Pay €\u00a0105"],
+  ["none", [1, 1], "", "Kiv Book Button"],
+])("says what is paid in advance of two appointments: %s", async (_, [first, second], told, label) => {
+  await openSeveral(
+    slot({ activityPrice: 35, payment_required: first }),
+    slot({ id: "s2", activityid: "13", activityPrice: 70, payment_required: second }),
+  );
+  expect(hook("summary-price")?.parentElement?.textContent).toBe(`€\u00a0105\u00a0${told}`);
+  expect(hook("summary-book-btn")?.textContent).toBe(label);
+});
+
+it("adds up the prices of several appointments to the cent, and hides what an insurer hides", async () => {
+  const two = [slot({ activityPrice: "20.50" }), slot({ id: "s2", activityid: "13", activityPrice: 15 })];
+  await open(two);
+  expect(hook("summary-price")?.textContent?.trim()).toBe("€\u00a020.50");
+  cleanup();
+  await openSeveral(...two);
   expect(hook("summary-price")?.textContent?.trim()).toBe("€\u00a035.50");
   cleanup();
   await open([slot({ activityPrice: "20.50", insurance_isHiddenPrice: 1 })]);
