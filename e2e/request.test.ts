@@ -168,8 +168,12 @@ test("staff are asked whom a request is for, and nothing is noted down for the n
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Choose another patient" }).click();
   await choose("Leo Rinaldi");
+  await page.route(/_apprequest/, () => {}, { times: 1 });
+  const isSent = page.waitForRequest(/_apprequest/);
+  await send(page).click();
+  await isSent;
   await page.reload();
-  await page.getByText(/^Leo Rinaldi \(/).waitFor();
+  await page.getByText(/Leo Rinaldi.*we do not know whether the request has arrived/).waitFor();
   await send(page).click();
   await page.getByText(/Leo Rinaldi.*The request has been sent/).waitFor();
   expect(requests()).toMatchObject([{ requested_for_userid: "1002", custom_0: "" }]);
