@@ -11,7 +11,7 @@ export function awaitPayment<Answer>(
   KIV: Kiv,
   read: () => Promise<Answer>,
   hasArrived: (answer: Answer) => boolean,
-  arrive: () => void,
+  arrive: (answer: Answer) => void,
 ): () => void {
   let isLeft = false;
   const poller = Pollinger({

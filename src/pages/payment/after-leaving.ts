@@ -6,19 +6,12 @@ import { t } from "../../phrases/translator.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
 import { forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
-import { paymentMatter, sentPayment } from "./changes.ts";
+import { announcePayment, paymentMatter, sentPayment } from "./changes.ts";
 import { NOT_SENT, ONGOING } from "./contract.ts";
 import { danger, success, warning } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
-import {
-  announcePaid,
-  forgetAttempt,
-  GRACE,
-  isAttemptOpen,
-  PAUSE,
-  type RunningPayment,
-  statusNow,
-} from "./running-payment.ts";
+import { lookUp } from "./requests.ts";
+import { forgetAttempt, GRACE, isAttemptOpen, PAUSE, type RunningPayment } from "./running-payment.ts";
 
 /** The patient has pressed the button and left before anything was sent. */
 export function tellNotBegun({ outcome }: RunningPayment, now: PaymentEntity | undefined): void {
@@ -41,12 +34,12 @@ export async function tellElsewhere(
   for (;;) {
     // Nobody else's session may ask.
     const isAsked = KIV.isLoggedIn() && outcome.isOurs();
-    const now = isAsked ? await statusNow(KIV, payment) : undefined;
+    const now = isAsked ? await lookUp(KIV, payment) : undefined;
     // The payment's or the appointment's own page has found it, and has said so.
     if (!answer && isAsked && !isAttemptOpen(KIV, payment)) return;
     if (now && isPaymentKnown(now)) {
       forgetUnderWay(KIV, key);
-      announcePaid(KIV, payment);
+      announcePayment(KIV, payment.kind);
       if (ends.isCalledOff(now)) return outcome.tell(warning(t("Kiv Payment Of Cancelled Received")));
       return outcome.tell(success(t(isPaymentTaken(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
     }

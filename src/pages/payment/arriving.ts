@@ -3,14 +3,16 @@ import { t } from "../../phrases/translator.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
 import { forgetUnderWay, rememberUnderWay } from "../../services/payments-under-way.ts";
 import { Pollinger } from "../../utilities/poller.ts";
+import { announcePayment } from "./changes.ts";
 import type { PaymentEntity } from "./model.ts";
-import { announcePaid, type RunningPayment, statusNow } from "./running-payment.ts";
+import { lookUp } from "./requests.ts";
+import type { RunningPayment } from "./running-payment.ts";
 
 export function arrive(KIV: Kiv, payment: RunningPayment, msg?: string): void {
   // The page of a request forgets it, once its record tells of the money too.
   if (payment.kind === "request") rememberUnderWay(KIV, payment.key, "paid", payment.attempt);
   else forgetUnderWay(KIV, payment.key);
-  announcePaid(KIV, payment);
+  announcePayment(KIV, payment.kind);
   payment.ends.paid(msg);
 }
 
@@ -21,7 +23,7 @@ export function arriveAsFound(KIV: Kiv, payment: RunningPayment, now: PaymentEnt
     return;
   }
   forgetUnderWay(KIV, payment.key);
-  announcePaid(KIV, payment);
+  announcePayment(KIV, payment.kind);
   payment.ends.calledOff(now);
 }
 
@@ -35,7 +37,7 @@ export function poll(
   end: (now?: PaymentEntity) => void,
 ) {
   const poller = Pollinger<PaymentEntity | undefined>({
-    pollingFunction: () => statusNow(KIV, payment),
+    pollingFunction: () => lookUp(KIV, payment),
     stopFunction: (now) => {
       if (payment.isOver()) poller.halt();
       return now !== undefined && !payment.isOver() && isEnd(now);

@@ -26,8 +26,8 @@ export const announcePayment = (KIV: Kiv, kind: PaymentKind): void =>
  */
 export const sentPayment: ChangeKind<SentPayment, PaymentEntity> = {
   name: "sentPayment",
-  async look(KIV, { kind, id, userid }) {
-    const now = await lookUp(KIV, kind, id, userid);
+  async look(KIV, payment) {
+    const now = await lookUp(KIV, payment);
     return now && { isMade: isPaymentKnown(now), now };
   },
   words(_KIV, { kind }, { state, now = {} }) {

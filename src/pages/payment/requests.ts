@@ -69,9 +69,7 @@ export async function getPayable(
 /** The same for looking up behind the page: nothing when it cannot be told, and no word to the patient. */
 export async function lookUp(
   KIV: Kiv,
-  kind: PaymentKind,
-  id: Id,
-  userid?: Id | null,
+  { kind, id, userid }: { kind: PaymentKind; id: Id; userid?: Id | null | undefined },
 ): Promise<PaymentEntity | undefined> {
   const answer = await answerOrNothing(KIV, {
     searchPath: `${resources[kind].collection}/${pathSegment(id)}`,

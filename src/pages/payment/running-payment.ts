@@ -4,7 +4,6 @@ import type { Outcome } from "../../core/page/outcome.ts";
 import { isPaymentKnown } from "../../records/reservation-status.ts";
 import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
-import { announcePayment } from "./changes.ts";
 import type { ProviderUtilities } from "./contract.ts";
 import type { PaymentEnds } from "./ends/ends.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
@@ -37,16 +36,12 @@ export interface RunningPayment {
   isOver(): boolean;
 }
 
-export const announcePaid = (KIV: Kiv, { kind }: RunningPayment): void => announcePayment(KIV, kind);
-
 export const isAttemptOpen = (KIV: Kiv, { key, attempt }: RunningPayment): boolean =>
   findUnderWay(KIV, key, ({ at }) => at === attempt) !== undefined;
 
 /** Nothing was charged by it. Another window may have paid all the same. */
 export const forgetAttempt = (KIV: Kiv, { key, attempt }: RunningPayment): void =>
   forgetUnderWay(KIV, key, ({ at }) => at === attempt);
-
-export const statusNow = (KIV: Kiv, { kind, id, userid }: RunningPayment) => lookUp(KIV, kind, id, userid);
 
 /** Milliseconds for which a request that has lost its sender may still be carried out; banks take their time. */
 export const GRACE = 30_000;
@@ -57,7 +52,7 @@ export const PAUSE = 3000;
 /** The state before this window may charge. What another one has sent and not followed up is waited for. */
 export async function statusBefore(KIV: Kiv, payment: RunningPayment): Promise<PaymentEntity | undefined> {
   for (;;) {
-    const now = await statusNow(KIV, payment);
+    const now = await lookUp(KIV, payment);
     const other = findUnderWay(KIV, payment.key);
     const isBeingSent = other?.by === "sent" && Date.now() - other.at < GRACE;
     if (payment.isOver() || (now && isPaymentKnown(now)) || !isBeingSent) return now;

@@ -14,21 +14,13 @@ import { empty } from "../../utilities/emptiness.ts";
 import { pause } from "../../utilities/pending.ts";
 import { tellElsewhere, tellNotBegun } from "./after-leaving.ts";
 import { arrive, arriveAsFound, poll, watchBehindPage } from "./arriving.ts";
+import { announcePayment } from "./changes.ts";
 import { NOT_SENT, ONGOING, WAY_TO_PAY } from "./contract.ts";
 import type { ProviderEnd } from "./ends/ends.ts";
 import type { PaymentEntity } from "./model.ts";
 import { amountOf } from "./payment-model.ts";
-import { postPayment } from "./requests.ts";
-import {
-  announcePaid,
-  forgetAttempt,
-  GRACE,
-  PATIENCE,
-  PAUSE,
-  type RunningPayment,
-  statusBefore,
-  statusNow,
-} from "./running-payment.ts";
+import { lookUp, postPayment } from "./requests.ts";
+import { forgetAttempt, GRACE, PATIENCE, PAUSE, type RunningPayment, statusBefore } from "./running-payment.ts";
 
 /** The page gives way to a mask, which must not leave anybody wondering what becomes of the money. */
 function wait(KIV: Kiv, msg: string): void {
@@ -51,7 +43,7 @@ function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): bool
   if (isPaymentKnown(now)) {
     arriveAsFound(KIV, payment, now);
   } else if (ends.isCalledOff(now)) {
-    announcePaid(KIV, payment);
+    announcePayment(KIV, payment.kind);
     ends.calledOff(now);
   } else {
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Price Changed") });
@@ -119,7 +111,7 @@ async function sendAlone(
   // A card may be entered for minutes, and another window may have paid in them. A further step belongs to a payment
   // that the platform already knows as begun: only what is surely paid holds it up.
   const isFurtherStep = !empty(data.payment_ongoing);
-  const before = await (isFurtherStep ? statusNow : statusBefore)(KIV, payment);
+  const before = await (isFurtherStep ? lookUp : statusBefore)(KIV, payment);
   if (payment.isOver()) {
     tellNotBegun(payment, before);
     return;
@@ -145,7 +137,7 @@ async function sendAlone(
   // What comes after the patient has left still tells the next visit whether there is something to find out.
   if (answer?.exception === ONGOING) leaveToProvider(KIV, payment, payment.attempt);
   else if (answer) forgetAttempt(KIV, payment);
-  announcePaid(KIV, payment);
+  announcePayment(KIV, payment.kind);
   if (payment.isOver()) {
     // Whoever opens the payment once more must not have to wait for this.
     void tellElsewhere(KIV, payment, answer);
@@ -171,7 +163,7 @@ async function sendAlone(
   }
   // A second attempt is refused when the first one has charged without saying so. What the platform calls submitted
   // after a further step may be the very payment that was refused.
-  const now = await statusNow(KIV, payment);
+  const now = await lookUp(KIV, payment);
   if (payment.isOver()) {
     void tellElsewhere(KIV, payment, answer);
     return;
@@ -198,7 +190,7 @@ export async function findOut(KIV: Kiv, payment: RunningPayment, sentAt = Date.n
   view.askToLookAgain(undefined);
   wait(KIV, t("Kiv Payment Being Looked Up"));
   for (;;) {
-    const now = await statusNow(KIV, payment);
+    const now = await lookUp(KIV, payment);
     if (payment.isOver()) return tellElsewhere(KIV, payment, undefined, sentAt);
     if (now && isPaymentKnown(now)) {
       view.progress.advance("found");
@@ -232,7 +224,7 @@ export function waitForProvider(KIV: Kiv, payment: RunningPayment): void {
     const leadsOn = view.progress.advance("end") || (now && isPaymentKnown(now) && view.progress.advance("found"));
     if (!leadsOn) return;
     if (now && isPaymentKnown(now)) forgetUnderWay(KIV, key);
-    announcePaid(KIV, payment);
+    announcePayment(KIV, payment.kind);
     ends.waited(now);
   });
 }
@@ -245,7 +237,7 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
   // The platform may hear of it later than the patient.
   if (end === "success") rememberUnderWay(KIV, key, "paid", payment.attempt);
   KIV.TM.blockLoading();
-  const now = await statusNow(KIV, payment);
+  const now = await lookUp(KIV, payment);
   if (payment.isOver()) return;
   if (!now && end !== "success") {
     await findOut(KIV, payment);
@@ -257,7 +249,7 @@ export async function takeReport(KIV: Kiv, payment: RunningPayment, end: Provide
     arriveAsFound(KIV, payment, now);
     return;
   }
-  if (end === "success") announcePaid(KIV, payment);
+  if (end === "success") announcePayment(KIV, payment.kind);
   else forgetAttempt(KIV, payment);
   progress.advance(end === "close" && kind === "request" ? "close" : "end");
   if (!ends.reported(end)) KIV.TM.show(view.find("#paymentConditionContainer"));

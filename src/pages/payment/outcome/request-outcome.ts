@@ -1,4 +1,3 @@
-import { constants } from "../../../core/constants.ts";
 import type { Id } from "../../../core/envelope.ts";
 import { formatInstanceDate, formatTimeFromTimestamp } from "../../../core/formats/date-helpers.ts";
 import { formatFullDay } from "../../../core/formats/human-dates.ts";
@@ -12,10 +11,9 @@ import {
   isPaymentSettled,
   isPaymentTaken,
 } from "../../../records/reservation-status.ts";
-import { takeProviderEnd } from "../../../services/late-payment.ts";
+import { awaitPayment, takeProviderEnd } from "../../../services/late-payment.ts";
 import { findUnderWay, forgetUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { Pollinger } from "../../../utilities/poller.ts";
 import { hasOtherState } from "../ends/ends.ts";
 import { takeFinalRefusal } from "../final-refusals.ts";
 import type { PaymentEntity } from "../model.ts";
@@ -101,19 +99,14 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   function follow(known?: PaymentEntity): void {
     const view = show(known);
     if (!known || refusal !== undefined || isPaymentSettled(known)) return;
-    const poller = Pollinger({
-      pollingFunction: () => lookUp(KIV, "request", id),
-      stopFunction: (now) => now !== undefined && hasOtherState(now, known),
-      timeout: 5000,
-      maxExecutionTime: constants.PAYMENT_MAX_MINUTES_TIMEOUT * 60_000,
-      stopOnWindowsChange: true,
-    });
-    view.on("destroy", poller.halt);
-    poller.run().then(
+    const end = awaitPayment(
+      KIV,
+      () => lookUp(KIV, { kind: "request", id }),
+      (now) => now !== undefined && hasOtherState(now, known),
       (now) => {
         if (!isLeft()) follow(now);
       },
-      () => {},
     );
+    view.on("destroy", end);
   }
 }

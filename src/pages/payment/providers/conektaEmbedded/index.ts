@@ -118,7 +118,8 @@ class ConektaView extends FormPostView {
     this.closeIframe();
     if (options.type === "reservation") {
       KIV.TM.blockLoading();
-      const now = await lookUp(KIV, options.type, options.model?.resid ?? "", options.userid);
+      const { type: kind, model, userid } = options;
+      const now = await lookUp(KIV, { kind, id: model?.resid ?? "", userid });
       if (this.isDestroyed) return;
       // An appointment that may be cancelled must not be charged.
       if (!now || isReservationCancelled(now)) {
