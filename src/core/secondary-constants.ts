@@ -22,7 +22,7 @@ export const secondaryConstants = {
 
   /** Tells the survey page that it is shown inside the app. */
   SURVEY_EMBEDDED: "kiv",
-  /** Pixels. */
+  /** Pixels, with letters of the usual size. */
   DIALOG_MAX_HEIGHT: 600,
 } as const;
 

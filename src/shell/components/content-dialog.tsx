@@ -20,7 +20,7 @@ interface ContentDialogProps {
   dialogOverflowProp?: string;
   /** False leaves the frame out: no margins, no title, no close button. */
   showFullClasses?: boolean;
-  /** Pixels. */
+  /** Pixels, with letters of the usual size. */
   customMaxHeight?: number;
 }
 
@@ -29,7 +29,8 @@ const FADE = 300;
 /** The dialog for whatever a page has to show above itself. */
 export function ContentDialog(props: ContentDialogProps) {
   const { KIV, open, children, fullScreen = false, showFullClasses = true, onClose } = props;
-  const maxHeight = `${props.customMaxHeight ?? secondaryConstants.DIALOG_MAX_HEIGHT}px`;
+  // It grows with the letters.
+  const maxHeight = `${(props.customMaxHeight ?? secondaryConstants.DIALOG_MAX_HEIGHT) / 16}rem`;
   useLauncherButtonHidden(KIV, open && fullScreen);
   useExit(open, props.onExited);
   const bare = { padding: 0, maxWidth: fullScreen ? "none" : "100%", maxHeight: fullScreen ? "none" : maxHeight };

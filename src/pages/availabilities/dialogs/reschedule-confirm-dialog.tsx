@@ -96,8 +96,9 @@ export function RescheduleConfirmDialog() {
         {newDetails(KIV, rescheduling).map(({ icon, text, change }) => (
           <li key={icon}>
             <UiIcon name={icon} size="medium" />
-            <span>{text}</span>
-            {change && <UiChip color="warning_light" data={{ label: change, color: "warning" }} />}
+            <div>
+              {text} {change && <UiChip color="warning_light" data={{ label: change, color: "warning" }} />}
+            </div>
           </li>
         ))}
       </ul>

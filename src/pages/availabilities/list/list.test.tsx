@@ -183,11 +183,11 @@ describe("moving an appointment", () => {
     }
     expect(requests).toHaveLength(0);
     screen.getByText("Move the appointment from Monday 2 March at 08:00 to Thursday 5 March at 09:00?");
-    expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual([
+    expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent?.trim())).toEqual([
       // Neither staff nor a patient with relatives moves only their own visits.
       "Anna Rinaldi",
       "Dr. Elena Marchetti",
-      "Porta Nuova, VeronaOther place",
+      "Porta Nuova, Verona Other place",
     ]);
     press("Move to 09:00");
     press("Keep 08:00");
