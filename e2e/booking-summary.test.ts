@@ -125,7 +125,7 @@ async function tapsAreMeant() {
 
 test.each(sizes)("on %s nobody agrees to a prepayment by tapping twice", async (_, viewport) => {
   const page = await openSummary(104, viewport);
-  await page.getByText("Paid in advance").first().waitFor();
+  await page.getByText("Pay in advance").first().waitFor();
   await bookButton(page).dblclick();
   await hook(page, "summary-book-dialog-proceed").waitFor();
   await expectNoBarriers(page);

@@ -33,13 +33,16 @@ export const checkin: ChangeKind<{ resid: Id }, CheckedIn> = {
     state === "made" ? { msg: answer?.msg || t("Checkin Status Checkedin") } : {},
 };
 
+/** The clinic knows nothing of a demonstration, and would take it back. */
+const { touches: _, ...shownCheckin } = checkin;
+
 export async function callCheckin(
   KIV: Kiv,
   data: CheckinData,
   { onCheckedIn, show, ...page }: CheckinPage = { about: "", show() {} },
 ): Promise<ResponseEnvelope | undefined> {
   const isDemo = !empty(KIV.querystring.checkin_demo);
-  const { state, answer, now, msg } = await makeChange(KIV, checkin, {
+  const { state, answer, now, msg } = await makeChange(KIV, isDemo ? shownCheckin : checkin, {
     matter: `checkin:${data.resid}`,
     ...page,
     data: { resid: data.resid },

@@ -172,6 +172,17 @@ test("a refused check-in is a failure, an accepted one drops the kept lists", as
   expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledWith("reservations");
 });
 
+test("a demonstration checks in without the platform, which has nothing to take back", async () => {
+  const KIV = fakeKiv({ ...checkinKiv(), querystring: { checkin_demo: "1" } });
+  const onCheckedIn = vi.fn();
+  const fetchAnew = vi.fn();
+  KIV.on("data:changed", fetchAnew);
+  const answer = checkinMembers(KIV).callCheckin({ resid: 1 }, { about: "", show() {}, onCheckedIn });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await answer).toMatchObject({ result: "OK" });
+  expect([onCheckedIn.mock.calls.length, fetchAnew.mock.calls.length]).toEqual([1, 0]);
+});
+
 test("a check-in whose answer was lost counts once the appointment shows it", async () => {
   const lost = { result: "ERROR", exception: "NO_ANSWER" };
   const visit = (checked_in: unknown) => ({ result: "OK", return: { checked_in, checkin_info: { code: "A1" } } });

@@ -35,6 +35,7 @@ class PeopleDropdown extends View {
         id: person.id,
         name: fullName(person),
         genderKey: genders[person.gender as keyof typeof genders],
+        isOff: !this.KIV.getLoggedUser().isDossierActive(person.id),
         isActive: !empty(person.dossier_privacy) && !empty(person.dossier_strong_auth),
       })),
     };

@@ -11,14 +11,18 @@ const nameOf = ({ fname, lname }: DossierUserInfo) => [fname, lname].filter(Bool
 const isActive = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
   Number.parseInt(String(dossier_privacy), 10) === 1 && !empty(dossier_strong_auth);
 
-const PersonName = ({ user }: { user: DossierUserInfo }) => (
-  <span className="qv-health-person">
-    <span>{nameOf(user)}</span>
-    <span className={isActive(user) ? "qv-health-person__active" : "qv-health-person__pending"}>
-      {t(isActive(user) ? "Patient Active Dossier" : "Patient Dossier To Activate")}
+function PersonName({ user }: { user: DossierUserInfo }) {
+  const isOff = !useKiv().getLoggedUser().isDossierActive(user.id);
+  const pending = isOff ? "Dossier Person Switched Off" : "Patient Dossier To Activate";
+  return (
+    <span className="qv-health-person">
+      <span>{nameOf(user)}</span>
+      <span className={isActive(user) && !isOff ? "qv-health-person__active" : "qv-health-person__pending"}>
+        {t(isActive(user) && !isOff ? "Patient Active Dossier" : pending)}
+      </span>
     </span>
-  </span>
-);
+  );
+}
 
 /** Whose record is open; where the clinic shows relatives' records, the way to them. */
 export const DossierUserSelector = withClickOutside(function DossierUserSelector({

@@ -86,9 +86,12 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
     <section className="qv-appointment__options">
       <UiDivider />
       <h2 className="qv-appointment__heading">{t("Kiv Appointment Options Title")}</h2>
-      <UiText size="medium" color="text_light">
-        {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
-      </UiText>
+      {/* Whoever is checked in has come. */}
+      {(changes.length === 0 || empty(reservation.checked_in)) && (
+        <UiText size="medium" color="text_light">
+          {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
+        </UiText>
+      )}
       {canOnlyMove && (
         <UiText size="medium" color="text_light">
           {t("Kiv Appointment Options Cannot Cancel")}
