@@ -4,6 +4,7 @@ import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
+import { toldApart } from "../../records/user-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
 import {
@@ -27,6 +28,8 @@ export interface SentBooking {
   isMissing?: boolean;
   /** Whether the patient has heard that it is booked. Only who comes back to the same time is led to the appointment. */
   isTold?: boolean;
+  /** The patient's name, where staff have looked it up. */
+  whom?: string | undefined;
   /** Whether there are files that follow as soon as there is an appointment. */
   hasFiles?: boolean;
   /** For whom, what and when, without what the patient has written. */
@@ -170,13 +173,24 @@ export const patientOfSent = ({ requests }: Pick<Sent, "requests">) => Object.va
 
 const nameOf = (sent: Sent): string => `${patientOfSent(sent)}/${sent.id}`;
 
-function asSent(booking: AvailabilitiesState): SentBooking {
+/** As staff know the patient, also once the page was loaded anew. */
+export function patientLookedUp(
+  KIV: Kiv,
+  { searchPatient, ...sent }: Pick<AvailabilitiesState, "id" | "requests" | "searchPatient">,
+): string | undefined {
+  const { selectedUser } = searchPatient;
+  if (selectedUser) return toldApart(KIV, selectedUser.firstRow, selectedUser.raw.birthday);
+  return findSent(KIV).find((one) => nameOf(one) === nameOf(sent))?.whom;
+}
+
+function asSent(KIV: Kiv, booking: AvailabilitiesState): SentBooking {
   const { id, requests, uploadDocument, selectedAvailabilities: slots } = booking;
+  const whom = patientLookedUp(KIV, booking);
   const visits = Object.entries(requests ?? {}).map(([slotId, { userid }]) => {
     const slot = slots.find((one) => one.client_availabilityid === slotId);
     return [slotId, { ...(slot && bookingFieldsOf(slot)), userid }];
   });
-  return { id, requests: Object.fromEntries(visits), hasFiles: uploadDocument.documents.data.length > 0 };
+  return { id, requests: Object.fromEntries(visits), whom, hasFiles: uploadDocument.documents.data.length > 0 };
 }
 
 /** What this person has sent without an answer, from any window. */
@@ -185,7 +199,7 @@ export const findSent = (KIV: Kiv): SentBooking[] =>
 
 /** What is known of a booking once its page is gone. */
 export const sentAs = (KIV: Kiv, booking: AvailabilitiesState): SentBooking =>
-  findSent(KIV).find((one) => nameOf(one) === nameOf(booking)) ?? asSent(booking);
+  findSent(KIV).find((one) => nameOf(one) === nameOf(booking)) ?? asSent(KIV, booking);
 
 /** The page that has sent it, as long as it lives. */
 export const pageOfSent = (KIV: Kiv, sent: Sent): AvailabilitiesState | undefined =>
@@ -210,7 +224,7 @@ export function rememberSent(
   booking: AvailabilitiesState,
   { isMissing = false, ownerid = KIV.getLoggedUserId() }: Pick<SentBooking, "isMissing" | "ownerid"> = {},
 ): void {
-  keepSent(KIV, { ...asSent(booking), isMissing, ownerid });
+  keepSent(KIV, { ...asSent(KIV, booking), isMissing, ownerid });
   const { memory } = KIV.localStorage.of(ownerid) ?? {};
   memory?.set("sentBookings", { ...memory.get("sentBookings"), [nameOf(booking)]: booking });
 }

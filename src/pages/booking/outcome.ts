@@ -3,6 +3,7 @@ import { awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import type { Availability } from "../../visit/slot.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
+import { patientLookedUp } from "./kept-booking.ts";
 
 /** Whether the patient has opened another time, and waits there for the booking that is on its way. */
 let isAwaited = () => false;
@@ -11,18 +12,18 @@ export function awaitEarlierBooking(isShown: () => boolean): void {
   isAwaited = isShown;
 }
 
-type Booking = Pick<AvailabilitiesState, "selectedAvailabilities" | "bookingData" | "usersList" | "searchPatient">;
+type Booking = Pick<
+  AvailabilitiesState,
+  "id" | "requests" | "selectedAvailabilities" | "bookingData" | "usersList" | "searchPatient"
+>;
 
 function aboutBooking(KIV: Kiv, booking: Booking): string {
-  const { selectedAvailabilities: slots, bookingData, usersList, searchPatient } = booking;
+  const { selectedAvailabilities: slots, bookingData, usersList } = booking;
   const { start_date, startTime }: Partial<Availability> = slots[0] ?? {};
   const memberid = bookingData.userid ?? undefined;
-  // Staff have looked the patient up.
-  const fname =
-    usersList.find(({ id }) => String(id) === String(memberid))?.name ?? searchPatient.selectedUser?.firstRow;
+  const fname = usersList.find(({ id }) => String(id) === String(memberid))?.name ?? patientLookedUp(KIV, booking);
   const activityTitle = slots.map((slot) => slot.activityTitle).join(", ");
-  const birthday = searchPatient.selectedUser?.raw.birthday;
-  return aboutVisit(KIV, { memberid, fname, birthday, activityTitle, start_date, startTime });
+  return aboutVisit(KIV, { memberid, fname, activityTitle, start_date, startTime });
 }
 
 /** Another try may be at another time. */

@@ -6,7 +6,7 @@ import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "..
 import { isWithColleague } from "./finding.ts";
 import { findOut, isBookingUnderWay, leaveUnknown } from "./insert.ts";
 import { useKeptForm } from "./keeping.ts";
-import { keepBooking, keepOpenForm } from "./kept-booking.ts";
+import { keepBooking, keepOpenForm, patientLookedUp } from "./kept-booking.ts";
 import { searchedCaller } from "./patient/patient-to-book-for.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { SummaryInfo } from "./summary/info.tsx";
@@ -45,9 +45,13 @@ function UnansweredBooking() {
   const lookAgain = useStoreAction(findOut);
   const leave = useStoreAction(leaveUnknown);
   const isUnseen = useAvailabilities((state) => isWithColleague(KIV, state));
+  const whom = useAvailabilities((state) => patientLookedUp(KIV, state));
   return (
     <div className="qv-summary">
-      <UiNotice type="warning">{t(isUnseen ? "Kiv Booking With Colleague" : "Kiv Booking Unanswered")}</UiNotice>
+      <UiNotice type="warning">
+        {whom && <strong>{whom}: </strong>}
+        {t(isUnseen ? "Kiv Booking With Colleague" : "Kiv Booking Unanswered")}
+      </UiNotice>
       <div className="qv-summary__sections">
         <SummaryInfo />
       </div>

@@ -6,7 +6,7 @@ import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { callingApp, returnToAppFromDocumentPayment } from "../return-addresses.ts";
-import { closePage, danger, type EndsOf, handBack, paidText, showToOpener, success, warning } from "./ends.ts";
+import { closePage, danger, type EndsOf, handBack, named, paidText, showToOpener, success, warning } from "./ends.ts";
 
 /** No other attempt can mend these. */
 const FINAL_REFUSALS = ["E_VELQUIN_DOWNLOAD_EXPIRED", "E_VELQUIN_DOWNLOAD_ERROR", "E_VELQUIN_DOWNLOAD_NOT_PRESENT"];
@@ -19,7 +19,7 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
   /** Staff have no health record to go to, and would be led on from there without a word. */
   const open = (route: string, alert: AlertOptions | null) =>
     KIV.isAdminLoggedIn()
-      ? KIV.goToMyReservations(userid ?? undefined, alert)
+      ? KIV.goToMyReservations(userid ?? undefined, named(KIV, entity, alert))
       : KIV.changePage("dossier", route, { alert });
 
   const toDocument = (alert: AlertOptions | null) => {

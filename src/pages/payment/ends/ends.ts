@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { FINISHED_PAYMENT } from "../../../core/navigation/page-change.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
+import { namingPatient } from "../../../records/reservation-patient.ts";
 import { isPaymentReturned, isPaymentSettled } from "../../../records/reservation-status.ts";
 import { findUnderWay, forgetUnderWay } from "../../../services/payments-under-way.ts";
 import type { ProviderModule } from "../contract.ts";
@@ -71,3 +72,7 @@ export function showToOpener(KIV: Kiv, showHere: () => void): void {
 export const success = (msg: string): AlertOptions => ({ type: "success", msg });
 export const warning = (msg: string): AlertOptions => ({ type: "warning", msg });
 export const danger = (msg: string): AlertOptions => ({ type: "danger", msg });
+
+/** Says to staff, who pay for many people, whose payment it was. */
+export const named = (KIV: Kiv, entity: PaymentEntity, alert: AlertOptions | null): AlertOptions | null =>
+  alert && { ...alert, msg: namingPatient(KIV, entity, alert.msg) };

@@ -21,6 +21,7 @@ import {
   type EndsOf,
   handBack,
   hasOtherState,
+  named,
   paidText,
   showToOpener,
   success,
@@ -37,7 +38,9 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
   const patient = userid ?? undefined;
 
   /** The phone app shows the outcome by itself when it has opened the page. */
-  const lead = (alert: AlertOptions | null, open: () => void) => {
+  const lead = (told: AlertOptions | null, show: (alert: AlertOptions | null) => void) => {
+    const alert = named(KIV, entity, told);
+    const open = () => show(alert);
     closePage(KIV);
     if (!callingApp(KIV, "reservation")) return goOnFromAppointment(KIV, resid, alert, open);
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
@@ -45,12 +48,12 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     const details = [response, type, alert?.msg ?? "", resid, userid] as const;
     handBack(KIV, () => returnToAppFromReservationPayment(KIV, ...details), open);
   };
-  const toAppointment = (alert: AlertOptions | null, force = false) =>
-    lead(alert, () => KIV.goToPrintReservation(resid, patient, alert, force));
-  const toList = (alert: AlertOptions, cancelled = false) =>
-    lead(alert, () => KIV.goToMyReservations(patient, alert, cancelled));
-  const backToAppointment = (alert: AlertOptions | null) =>
-    lead(alert, () => showToOpener(KIV, () => KIV.goToPrintReservation(resid, patient, alert)));
+  const toAppointment = (told: AlertOptions | null, force = false) =>
+    lead(told, (alert) => KIV.goToPrintReservation(resid, patient, alert, force));
+  const toList = (told: AlertOptions, cancelled = false) =>
+    lead(told, (alert) => KIV.goToMyReservations(patient, alert, cancelled));
+  const backToAppointment = (told: AlertOptions | null) =>
+    lead(told, (alert) => showToOpener(KIV, () => KIV.goToPrintReservation(resid, patient, alert)));
   const calledOff = (now: PaymentEntity) => {
     if (isPaymentKnown(now)) toAppointment(warning(paidInVain(now)), true);
     else toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
