@@ -7,7 +7,7 @@ import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { takeProposal } from "../../visit/proposed-days.ts";
-import { followAddress, isForAccountOwner } from "../../visit/visit.ts";
+import { followAddress, isForAccountOwner, readVisit } from "../../visit/visit.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -51,6 +51,19 @@ function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
 const hasAnswers = (criteria: Values, prefilters: Values): boolean =>
   answered.some((name) => !realEmpty(criteria[name]) && empty(prefilters[name]));
 
+/**
+ * The province of an earlier visit comes along with its place, and would narrow every list although no question shows it.
+ * That of a link is a wish, which stays when a place is chosen, too.
+ */
+function withoutProvinceOfPlace(KIV: Kiv, criteria: Values): Values {
+  const wished = readVisit(KIV, "answers")?.place?.fields;
+  const isUnseen = (name: "province" | "region") =>
+    !realEmpty(criteria.areaid) &&
+    wished?.[name] !== criteria[name] &&
+    !Object.values(KIV.widgets).some(({ targetFilters }) => targetFilters.includes(name));
+  return omitKeys(criteria, (["province", "region"] as const).filter(isUnseen));
+}
+
 /** A further appointment was being chosen when the page was left or loaded anew. */
 const hasBegunNext = (criteria: Values, prefilters: Values): boolean =>
   (["typologyid", "activityid", "resourceid"] as const).some(
@@ -66,7 +79,7 @@ export function isLinkOutdated({ searchObject, widgets }: Kiv): boolean {
 /** Loads the search from the route and the page's address, and lets the widgets follow it. */
 export function search(KIV: Kiv, query: string): void {
   forgetLastSearch(KIV);
-  const asked: Values = takeProposal(KIV, followAddress(KIV, parseQueryString(query)));
+  const asked: Values = takeProposal(KIV, followAddress(KIV, withoutProvinceOfPlace(KIV, parseQueryString(query))));
   // A position without its address would narrow the search without a word.
   const criteria = realEmpty(asked.localization) ? omitKeys(asked, ["latitude", "longitude"]) : asked;
   const prefilters: Values = { ...KIV.querystring };

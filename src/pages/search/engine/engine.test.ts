@@ -90,22 +90,26 @@ test("the only doctor of a place goes with that place", async () => {
   expect(chosen(KIV)).toMatchObject({ areaid: "", resourceid: "" });
 });
 
-test("a province that no question shows goes as soon as the patient answers anew, and the lists follow", async () => {
-  const criteria = { activityid: "a1", areaid: "north", province: "Verona" };
-  const { KIV, answerAll, requests } = open(everyCriterion, { criteria });
-  expect(requests[0]?.query.province).toBe("Verona");
+test.each<[string, Record<string, string>, string]>([
+  ["an earlier visit goes, since its place tells more", { activityid: "a1", areaid: "north", province: "Verona" }, ""],
+  ["a link stays, also once a place is chosen and the page is loaded anew", { province: "Verona" }, "Verona"],
+])("a province that no question shows: that of %s", async (_, criteria, province) => {
+  const { KIV, kinds, answerAll, requests, route } = open(everyCriterion, { criteria });
+  const isNarrowed = () => requests.every(({ query }) => (query.province ?? "") === province);
+  expect(isNarrowed()).toBe(true);
   await answerAll();
-  expect(KIV.searchObject?.get("province")).toBe("Verona");
-  await KIV.execute("KIV:widget:deselect", "Area");
-  await settle();
-  const asked: unknown[] = [];
-  for (let request = requests.shift(); request; request = requests.shift()) {
-    asked.push([request.field, request.query.province]);
-    await request.answer();
-  }
-  expect(asked).toContainEqual(["activityid", ""]);
-  expect(asked).toContainEqual(["areaid", ""]);
-  expect(chosen(KIV)).toMatchObject({ activityid: "a1", areaid: "" });
+  await choose(KIV, "TypologyActivity", "a2");
+  await answerAll();
+  expect(chosen(KIV).areaid).toBe("south");
+
+  initWidgetFlow(KIV, "activity", kinds);
+  search(KIV, route().replace(/.*query\//, ""));
+  await answerAll();
+  await choose(KIV, "TypologyActivity", "a1");
+  expect([isNarrowed(), KIV.searchObject?.get("province")]).toEqual([true, province]);
+  await answerAll();
+  // No place was the patient's own choice.
+  expect(chosen(KIV).areaid).toBe(criteria.areaid ?? "");
 });
 
 test("a list for what was chosen before changes nothing when it comes late", async () => {

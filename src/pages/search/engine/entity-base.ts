@@ -3,6 +3,7 @@ import type { BaseCollection } from "../../../core/requests/base-records.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
 import type { Question, VisitFields } from "../../../visit/answers.ts";
 import { noteAnswer, readVisit } from "../../../visit/visit.ts";
 import type { QuestionName } from "../questions.ts";
@@ -181,14 +182,22 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     if (!question) return;
     const before = readVisit(KIV, "answers")?.[question];
     const isOwn = before && !before.isFilledIn && same([before.fields[id]].flat()[0], only.get(id));
-    if (!isOwn) noteAnswer(KIV, { type: "fillIn", question, fields: this.fieldsOf(only) });
+    if (!isOwn) this.note("fillIn", this.fieldsOf(only));
+  }
+
+  /** A link's province is part of the answer where, also once a place in it is chosen. */
+  private note(type: "give" | "fillIn", fields: VisitFields): void {
+    const { visitQuestion: question, KIV, search } = this;
+    const region = question === "place" ? pickKeys(search.attributes, ["province", "region"]) : {};
+    if (question) noteAnswer(KIV, { type, question, fields: { ...region, ...fields } });
   }
 
   /** Once there is a choice again, the patient's own answer counts in place of the one that the page has given. */
   private ownAgain(): Partial<Record<SearchField, unknown>> | undefined {
     const { visitQuestion: question, KIV } = this;
     if (!question || !readVisit(KIV, "answers")?.[question]?.isFilledIn) return undefined;
-    return noteAnswer(KIV, { type: "open", question })[question]?.fields;
+    const own: VisitFields = noteAnswer(KIV, { type: "open", question })[question]?.fields ?? {};
+    return pickKeys(own, this.targetFilters as (keyof VisitFields)[]);
   }
 
   private fieldsOf = (item: Item) => Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)]));
@@ -209,11 +218,10 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
    * again.
    */
   private forgetMissing(): void {
-    const { visitQuestion: question, KIV } = this;
     const hasValue = this.targetFilters.some((field) => !realEmpty(this.search.get(field)));
     if (!hasValue || this.isPreFilteredWidget()) return;
     this.clearFields(this.targetFilters);
-    if (question) noteAnswer(KIV, { type: "fillIn", question, fields: {} });
+    this.note("fillIn", {});
   }
 
   override select(item: Item, byUser = false): boolean {
@@ -222,6 +230,10 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     item.select();
     if (byUser) collection.trigger("user:select:one", item);
     this.writeFields(this.fieldsOf(item));
+    // An address with another service than the visit's would begin a new visit, as after a reload.
+    if (this.name === "TypologyActivity") {
+      noteAnswer(this.KIV, { type: "give", question: "service", fields: this.search.attributes });
+    }
     if (byUser) this.answerAnew(this.fieldsOf(item));
     return true;
   }
@@ -238,18 +250,11 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
 
   private answerAnew(fields: VisitFields): void {
     const { KIV, name } = this;
-    this.noteOwn(fields);
-    // Whoever looks for something else does not want the province of an earlier visit any more.
-    if (name !== "Insurance" && !KIV.searchObjects?.length) KIV.searchRun.forgetUnasked();
+    this.note("give", fields);
     for (const widget of Object.values(KIV.widgets)) {
       const isAnew = widget.status === "FILL" && widget.question.anewWith.includes(name);
       if (isAnew && !widget.isPreFilteredWidget()) widget.emptyWidget();
     }
-  }
-
-  private noteOwn(fields: VisitFields): void {
-    const { visitQuestion: question, KIV } = this;
-    if (question) noteAnswer(KIV, { type: "give", question, fields });
   }
 
   /** Asks the platform for free times before the patient settles on a place or a doctor who has none. */

@@ -9,9 +9,6 @@ import type { SearchField } from "./types.ts";
 /** Most lists arrive sooner, and would only make the page flicker. */
 const PATIENCE = 300;
 
-/** They narrow the lists also where no question shows them, as after an earlier visit. */
-const regional = ["province", "region"] as const satisfies readonly SearchField[];
-
 /** By these names the rest of the app knows whether places and doctors are chosen. */
 const sharedTypes = { areas: "Area", resources: "Resource" } as const;
 
@@ -92,16 +89,6 @@ export class SearchRun {
     return leftOut(questions, widget.question, answers).flatMap((name) => [...(KIV.widgets[name]?.ownFields ?? [])]);
   }
 
-  forgetUnasked(): void {
-    const { searchObject } = this.KIV;
-    for (const field of this.unasked) if (empty(searchObject?.preFilters[field])) searchObject?.set({ [field]: "" });
-  }
-
-  private get unasked() {
-    const widgets = Object.values(this.KIV.widgets);
-    return regional.filter((field) => !widgets.some(({ targetFilters }) => targetFilters.includes(field)));
-  }
-
   /* What the questions know of each other */
 
   /** Of two widgets that share a region only one counts. */
@@ -146,7 +133,6 @@ export class SearchRun {
     const fields = [
       ...follows.map((name) => KIV.widgets[name]?.targetFilters[0]),
       ...beside.map((name) => (answers[name]?.isFilledIn ? undefined : KIV.widgets[name]?.targetFilters[0])),
-      ...this.unasked,
     ];
     const values = fields.map((field) => field && KIV.searchObject?.get(field));
     return values.map((value) => (realEmpty(value) ? "" : String(value))).join("|");
