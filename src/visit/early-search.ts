@@ -15,11 +15,12 @@ export function searchEarly(KIV: Kiv): void {
   // With its code there, the page asks by itself.
   if (!text || (KIV as Partial<Kiv>).AvailabilitiesApp || !KIV.isOpenToVisitor("availabilities", route)) return;
   const query: SearchCriteria = parseNestedQuery(decodeQuery(text));
-  const keys = requestKeys(query.areaid);
   // These are asked for in other ways.
-  if (keys.length > 1 || !empty(query.all_activityids) || !empty(query.reservationid)) return;
+  if (requestKeys(query.areaid).length > 1 || !empty(query.all_activityids) || !empty(query.reservationid)) return;
   const search = new SearchObject();
   const criteria = criteriaOfList(KIV, search, query, {}, false);
   const sent = buildAvailabilitiesSearchParams(KIV, criteria, false, search);
-  askEarly(KIV, searchAddress(KIV, { ...sent, userid: criteria.userid }, keys[0] ?? ""));
+  // The page's address may ask for another place than the route.
+  const [place = ""] = requestKeys(criteria.areaid);
+  askEarly(KIV, searchAddress(KIV, { ...sent, userid: criteria.userid }, place));
 }

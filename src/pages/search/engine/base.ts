@@ -23,6 +23,8 @@ export abstract class Base extends SearchAccess {
   is_off: boolean;
   /** The answers that its list has come for, or is on its way for. */
   filledFor: string | undefined;
+  /** Later questions whose answers, those of a link, narrow its list. */
+  narrowedBy: readonly QuestionName[] = [];
   hasFailed = false;
 
   private fill: AbortController | undefined;

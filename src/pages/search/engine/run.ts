@@ -42,6 +42,7 @@ export class SearchRun {
     const open = new Set<QuestionName>();
     for (const widget of widgets.filter(this.hasToFill)) {
       const { after, follows, beside } = widget.question;
+      widget.narrowedBy = this.laterAnswers(widget);
       const answers = this.narrowing(widget);
       if (widget.filledFor !== answers) widget.abandon();
       // An earlier list may still take its answer back.
@@ -127,11 +128,18 @@ export class SearchRun {
     return Boolean(widget.region.currentView) || widget.isFilling || (widget.isAnswered && this.isSettled(widget));
   }
 
+  private laterAnswers({ name, question }: Base): QuestionName[] {
+    const { questions, answers } = this;
+    const left = leftOut(questions, question, answers);
+    const later = questions.filter((other) => other.follows.includes(name) && !left.includes(other.name));
+    return later.map((other) => other.name).filter((other) => answers[other]?.isGiven);
+  }
+
   /** The answers that narrow the widget's list, as they are now. */
-  private narrowing({ question: { follows, beside } }: Base): string {
+  private narrowing({ question: { follows, beside }, narrowedBy }: Base): string {
     const { KIV, answers } = this;
     const fields = [
-      ...follows.map((name) => KIV.widgets[name]?.targetFilters[0]),
+      ...[...follows, ...narrowedBy].map((name) => KIV.widgets[name]?.targetFilters[0]),
       ...beside.map((name) => (answers[name]?.isFilledIn ? undefined : KIV.widgets[name]?.targetFilters[0])),
     ];
     const values = fields.map((field) => field && KIV.searchObject?.get(field));
