@@ -168,9 +168,14 @@ test("a busy platform is asked again when the patient wants to wait", async () =
   await slots(page).first().waitFor();
 });
 
-test.each(["activityid=201", "activityid=201&areaid=3&minTime=600", "activityid=201&start_date=10/02/2026"])(
-  "the platform searches for a link to %s before the page's code is there, and only once",
-  async (criteria) => {
+test.each([
+  ["activityid=201", ""],
+  ["activityid=201&areaid=3&minTime=600", ""],
+  ["activityid=201&start_date=10/02/2026", ""],
+  ["activityid=201", "?areaid=3"],
+])(
+  "the platform searches for a link to %s with the address %j before the page's code is there, and only once",
+  async (criteria, address) => {
     const visitor = await clinic.open("#login");
     let letCodeArrive = () => {};
     const isLetIn = new Promise<void>((resolve) => {
@@ -182,7 +187,7 @@ test.each(["activityid=201", "activityid=201&areaid=3&minTime=600", "activityid=
     });
     const searches = () =>
       clinic.platform.log().flatMap(({ call, query }) => (call === "GET availabilities" ? query : []));
-    const page = await clinic.openBeside(visitor, listOf(criteria));
+    const page = await clinic.openBeside(visitor, address + listOf(criteria));
     await expect.poll(searches).toHaveLength(1);
     letCodeArrive();
     await slots(page).first().waitFor();

@@ -40,6 +40,12 @@ test.each<[string, Partial<SearchPlan>, string, string]>([
   ["by service", {}, "", "Insurance TypologyActivity"],
   ["by service", {}, "+TypologyActivity", "Insurance TypologyActivity Area Resource Date Time"],
   ["with an insurance first", { insurances: "compulsory" }, "", "Insurance"],
+  [
+    "with an insurance first, after a link with a service",
+    { insurances: "compulsory" },
+    "+TypologyActivity",
+    "Insurance",
+  ],
   ["by province", { province: true }, "", "Insurance Province"],
   ["by province", { province: true }, "+Province", "Insurance Province TypologyActivity"],
   ["by province, without places", { province: true, areas: "off" }, "+Province", "Insurance Province TypologyActivity"],

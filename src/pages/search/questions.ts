@@ -131,10 +131,12 @@ export function isSettled(questions: readonly Question[], name: QuestionName, an
   return questions.slice(0, position).some((earlier) => answers[earlier.name]?.settles?.includes(name));
 }
 
+/** An answer that a link has given counts once its own question can be asked. */
 export function isAsked(questions: readonly Question[], { name, after }: Question, answers: Answers): boolean {
-  const isDone = (earlier: QuestionName) =>
-    answers[earlier]?.isGiven !== false || isSettled(questions, earlier, answers);
-  return !isSettled(questions, name, answers) && after.every(isDone);
+  const isDone = (earlier: Question) =>
+    isSettled(questions, earlier.name, answers) ||
+    (answers[earlier.name]?.isGiven !== false && isAsked(questions, earlier, answers));
+  return !isSettled(questions, name, answers) && questions.filter((one) => after.includes(one.name)).every(isDone);
 }
 
 /**

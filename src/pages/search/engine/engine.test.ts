@@ -112,6 +112,20 @@ test.each<[string, Record<string, string>, string]>([
   expect(chosen(KIV).areaid).toBe(criteria.areaid ?? "");
 });
 
+test("the doctor of a link narrows the services until he is cleared", async () => {
+  const { KIV, answerAll } = open(everyCriterion, { criteria: { resourceid: "r2" } });
+  await answerAll();
+  expect(listed(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
+  await choose(KIV, "TypologyActivity", "a1");
+  await answerAll();
+  expect(chosen(KIV).resourceid).toBe("r2");
+  await KIV.execute("KIV:widget:deselect", "Resource");
+  await settle();
+  await answerAll();
+  expect(listed(KIV, "TypologyActivity")).toEqual(["a1", "a2", "a3"]);
+  expect(chosen(KIV)).toMatchObject({ activityid: "a1", resourceid: "" });
+});
+
 test("a list for what was chosen before changes nothing when it comes late", async () => {
   const { KIV, answerAll, take } = open();
   await answerAll();
