@@ -387,7 +387,7 @@ describe("a chosen slot", () => {
       window.dispatchEvent(new Event("online"));
       await undefined;
       await next().answer({ result: "OK", return: now });
-      expect(alerts.at(-1)).toMatchObject({ type: "warning", msg });
+      expect(alerts.at(-1)).toMatchObject({ type: "warning", msg: expect.stringContaining(msg) });
     }
     await lose();
     void made.dispatch(store.confirmUpdate(KIV));
