@@ -448,7 +448,7 @@ export const pages: PageTable = {
       { config: "profile", menus: ["account"], place: 111, label: "Messages", keepsLabel: true },
       { isDue: missesProfile, menus: ["phone"], place: 111, label: "Messages", icon: "qv-icon-envelope" },
     ],
-    backTitle: "Back To Profile",
+    backTitle: "Go Back",
   },
   payment: {
     load: () => import("./payment/index.ts"),

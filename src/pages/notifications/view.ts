@@ -4,6 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { UserMessage } from "../../records/messages.ts";
 import { View } from "../../screen/index.ts";
 import { registerIcons } from "../../shell/icons.ts";
+import "../../shell/common/way-back.hbs";
 import { twoDigits } from "../../utilities/numbers.ts";
 import type { Swap } from "./swap.ts";
 import "./notifications.css";
@@ -75,6 +76,7 @@ export class Notifications extends View {
   override events() {
     const { KIV } = this;
     return {
+      "click .js-back": () => this.goBack(),
       "click .notification-resid": (_: Event, { dataset }: HTMLElement) =>
         KIV.goToPrintReservation(dataset.entityId ?? ""),
       "click .replace-reservation": (_: Event, { dataset }: HTMLElement) => {
@@ -89,12 +91,15 @@ export class Notifications extends View {
     };
   }
 
+  /** A page opened directly is the first of the browser's history, which counts it. */
+  private goBack(): void {
+    if (window.history.length > 1) this.KIV.navigateBack();
+    else this.KIV.changePage("home");
+  }
+
   override onShow() {
     const { KIV } = this;
-    // Without a profile the messages stand in the menu, which is at hand.
-    const hasProfile = KIV.TM.isMenuPageVisibileForUserRole("profile");
-    const back = () => (KIV.getLastPage() === "profile" ? KIV.navigateBack() : KIV.changePage("profile"));
-    KIV.trigger("showBack", hasProfile, back);
+    KIV.trigger("showBack", true, () => this.goBack());
     KIV.trigger("clearUnreadNotifications");
   }
 }
