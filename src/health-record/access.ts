@@ -5,6 +5,7 @@ import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/sessi
 import type { UserFields } from "../records/user-fields.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { getDossierOTPVerification } from "./settings.ts";
 
 const CODE_LIFETIME = 1800;
 const PASSWORD_LIFETIME = 3600;
@@ -82,7 +83,7 @@ export function readAccess(KIV: Kiv, userid: Id | null | undefined): AccessState
     hasAcceptedTerms: !empty(person?.dossier_privacy),
     hasProvedIdentity: !empty(person?.dossier_strong_auth),
     hasPass: !empty(person?.legacy_otp_validated),
-    asksForCode: KIV.config.isSettingOn("dossierOTPVerification"),
+    asksForCode: getDossierOTPVerification(KIV),
     isPhoneApp: KIV.config.isMobileApp(),
     ...confirmations(KIV),
     now: getTimestamp(),

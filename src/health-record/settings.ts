@@ -16,6 +16,9 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
+/** A code that is good for one opening protects the record. */
+export const getDossierOTPVerification = (KIV: Kiv): boolean => KIV.config.isSettingOn("dossierOTPVerification");
+export const getGroupEpisodesByTag = (KIV: Kiv): boolean => KIV.config.isSettingOn("groupEpisodesByTag");
 export const getDossierPrivacyPolicy = (KIV: Kiv) => KIV.config.getInstanceConfig("dossierPrivacyPolicy");
 export const getDossierParentsPrivacyPolicy = (KIV: Kiv) => KIV.config.getInstanceConfig("dossierParentsPrivacyPolicy");
 export const isDossierParentsPrivacyPolicyShown = (KIV: Kiv) =>

@@ -15,14 +15,18 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-/** Whether the patient may give the appointment up, at once or by asking the clinic. */
+/** Whether the clinic leaves it to the patient, at once or by asking. */
+export const isReservationCancellable = (reservation: ReservationFields): boolean =>
+  wholeNumber(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
+  empty(reservation.insurance_cancellation_disabled) &&
+  !empty(reservation.is_cancellable);
+
+/** Whether the patient may give the appointment up now. */
 export const mayPatientCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isReservationCancelled(reservation) &&
   !isCancellationOpen(reservation) &&
   !isReservationStartPast(KIV, reservation) &&
-  wholeNumber(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
-  empty(reservation.insurance_cancellation_disabled) &&
-  !empty(reservation.is_cancellable);
+  isReservationCancellable(reservation);
 
 /** Staff cancel what patients may not, and a doctor also a visit whose time has come. */
 export const mayStaffCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>

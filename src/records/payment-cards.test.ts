@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { openChanges } from "../core/page/open-changes.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { sessionKiv } from "../core/session/session-testing.ts";
-import { removeCard, storeCard } from "./payment-cards.ts";
+import { deleteUserPayments, storeCard } from "./payment-cards.ts";
 import type { StoredPayment } from "./user-fields.ts";
 
 const lost = { result: "ERROR", exception: "NO_ANSWER" };
@@ -37,7 +37,7 @@ it.each([
   ["unanswered", lost, null, "made"],
 ])("the removal of a card is %s", async (_, answer, stored, state) => {
   const { KIV, settled } = clinic(answer, stored);
-  expect(await settled(removeCard(KIV, { about: "Card" }))).toMatchObject({ state });
+  expect(await settled(deleteUserPayments(KIV, { about: "Card" }))).toMatchObject({ state });
   expect(KIV.getLoggedUserData()?.user_payment).toEqual(stored);
 });
 

@@ -69,7 +69,7 @@ export function storeCard(KIV: Kiv, card: RequestData, page: Page): Promise<Resu
   });
 }
 
-export function removeCard(KIV: Kiv, page: Page): Promise<Result<StoredPayment>> {
+export function deleteUserPayments(KIV: Kiv, page: Page): Promise<Result<StoredPayment>> {
   const change = inLedger(KIV);
   const searchPath = `user_payments/${pathSegment(change.data.id)}`;
   return makeChange(KIV, removedCard, {

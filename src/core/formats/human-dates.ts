@@ -133,8 +133,9 @@ export function formatFullDay(KIV: Kiv, text: string): string {
 }
 
 /** "Wednesday 4 February", with the year only where it is needed. */
-export const formatNearDate = (KIV: Kiv, date: Date): string => nearDay(KIV, date, WEEK_DAYS);
-export const formatNearDay = (KIV: Kiv, text: string): string => formatNearDate(KIV, humanDateToDateObj(KIV, text));
+export const formatWeekdayDateMonth = (KIV: Kiv, date: Date): string => nearDay(KIV, date, WEEK_DAYS);
+export const formatWeekdayDayMonth = (KIV: Kiv, text: string): string =>
+  formatWeekdayDateMonth(KIV, humanDateToDateObj(KIV, text));
 
 /** "Wed 4 February, 09:00": when an appointment is, in the same words on every page and on one line of a phone. */
 export function formatAppointmentTime(KIV: Kiv, text: string, time?: string | null): string {

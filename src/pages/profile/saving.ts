@@ -6,6 +6,7 @@ import { makeChange, type Result } from "../../core/page/ledger.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
 import { keepOwnCookie } from "../../core/session/frame-session.ts";
+import { getDossierOTPVerification } from "../../health-record/settings.ts";
 import { t } from "../../phrases/translator.ts";
 import type { User, UserData, UserFields } from "../../records/user.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
@@ -106,7 +107,7 @@ export function saveChanges(
       if (state !== "made") return;
       isWriting = form.markSaved();
       const isProtectionOver = answer?.exception && isOwnId(KIV, userid);
-      if (isProtectionOver && KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV);
+      if (isProtectionOver && getDossierOTPVerification(KIV)) resetDossierAuth(KIV);
     },
     show(result, alert, outcome) {
       const { state, answer, now } = result;

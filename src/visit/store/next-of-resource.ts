@@ -1,5 +1,5 @@
 import type { Id } from "../../core/envelope.ts";
-import { formatNearDay } from "../../core/formats/human-dates.ts";
+import { formatWeekdayDayMonth } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { t } from "../../phrases/translator.ts";
@@ -58,7 +58,7 @@ function previewOf(KIV: Kiv, slots: readonly Availability[], shown: WeekRow | un
   const first = firstSlot(slots);
   if (!row || !first) return null;
   const days = weekDayKeys.map((key) => [key, { dayUi: (shown ?? row).days[key].dayUi, slots: [] }]);
-  const date = formatNearDay(KIV, first.start_date);
+  const date = formatWeekdayDayMonth(KIV, first.start_date);
   return {
     ...row,
     days: Object.fromEntries(days) as WeekRow["days"],

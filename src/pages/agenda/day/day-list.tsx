@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
-import { formatClockTime, formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
@@ -94,7 +94,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
   return (
     <section className="qv-agenda__day">
       <h2 className="qv-agenda__heading">
-        {formatNearDay(KIV, date)}
+        {formatWeekdayDayMonth(KIV, date)}
         <small>{t("Kiv Agenda Count", [count])}</small>
       </h2>
       <ul className="qv-agenda__rows">

@@ -1,4 +1,4 @@
-import { formatClockTime, formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiDateLine, UiFlexBox, UiIcon, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import {
@@ -83,7 +83,7 @@ export function DetailsList() {
         {`${activity_web_title || activityTitle} - ${typologyTitle}`}
       </UiText>
       <UiDateLine isCancelled={isReservationCancelled(reservation)} isNoShow={isReservationNoShow(reservation)}>
-        {`${formatNearDay(KIV, start_date ?? "")}, ${formatClockTime(KIV, startTime)}`}
+        {`${formatWeekdayDayMonth(KIV, start_date ?? "")}, ${formatClockTime(KIV, startTime)}`}
       </UiDateLine>
       {String(KIV.getLoggedUserId()) !== String(resourceid) && (
         <UiText size="medium" icon={{ name: "UserDoctorLight", color: "manatee" }}>

@@ -1,6 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Digits, Id } from "../../../core/envelope.ts";
-import { formatNearDate } from "../../../core/formats/human-dates.ts";
+import { formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -28,7 +28,7 @@ export const buildResourceNote = (
   created: Digits,
   id: Id,
   owner: number = constants.NOTE_OWNER_RESOURCE,
-): ResourceNote => ({ body, createDate: formatNearDate(KIV, new Date(Number(created) * 1000)), id, owner });
+): ResourceNote => ({ body, createDate: formatWeekdayDateMonth(KIV, new Date(Number(created) * 1000)), id, owner });
 
 export const resourceNote = (KIV: Kiv, { body, created, observationid }: Observation): ResourceNote =>
   buildResourceNote(KIV, body, created, observationid);

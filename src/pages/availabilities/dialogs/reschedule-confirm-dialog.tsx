@@ -1,5 +1,5 @@
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
-import { formatClockTime, formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -22,7 +22,7 @@ type Moved = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "next
 
 function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): string {
   if (empty(from) || empty(to)) return "";
-  const dates = [from, to].map(({ start_date }) => formatNearDay(KIV, start_date ?? ""));
+  const dates = [from, to].map(({ start_date }) => formatWeekdayDayMonth(KIV, start_date ?? ""));
   return t("Reschedule Confirm Change", [
     formatClockTime(KIV, from.startTime),
     formatClockTime(KIV, to.startTime),

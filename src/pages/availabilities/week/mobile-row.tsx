@@ -1,5 +1,5 @@
 import { memo, useState } from "react";
-import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type RowDay, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
@@ -61,7 +61,7 @@ function MobileDayPager({ days }: { days: WeekRow["days"] }) {
           <UiIcon name="ChevronLeftSolid" size="medium" />
         </button>
         <div className="qv-day-pager__day" aria-live="polite">
-          {formatNearDay(KIV, day.start_date ?? "")}
+          {formatWeekdayDayMonth(KIV, day.start_date ?? "")}
         </div>
         <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Day")} onClick={goOn}>
           <UiIcon name="ChevronRightSolid" size="medium" />

@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import type { DayGroup, OperatorDay } from "../../../visit/grouping/rows.ts";
 import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvatar } from "../details/index.ts";
@@ -44,7 +44,7 @@ const MobileOperatorDayCard = memo(function MobileOperatorDayCard({ day }: { day
   if (day.datas.length === 0) return null;
   return (
     <section className="qv-operator-day">
-      <h2 className="qv-operator-day__date">{formatNearDay(KIV, day.start_date)}</h2>
+      <h2 className="qv-operator-day__date">{formatWeekdayDayMonth(KIV, day.start_date)}</h2>
       {day.datas.map((slots) => (
         <MobileGroup key={slots[0].id} slots={slots} />
       ))}
@@ -59,7 +59,7 @@ const DesktopOperatorDayCard = memo(function DesktopOperatorDayCard({ day }: { d
     <section className="qv-operator-day">
       <h2 className="qv-operator-day__date">
         <UiIcon name="CalendarLight" size="medium" />
-        {formatNearDay(KIV, day.start_date)}
+        {formatWeekdayDayMonth(KIV, day.start_date)}
       </h2>
       {day.datas.map((slots) => (
         <DesktopGroup key={slots[0].id} slots={slots} />

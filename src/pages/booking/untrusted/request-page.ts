@@ -1,4 +1,4 @@
-import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
@@ -38,7 +38,7 @@ class UntrustedRequest extends View {
       hasNotes: !isMobile || !areNotesOff,
       slots: this.slots.map((slot) => ({
         ...slot,
-        day: formatNearDay(KIV, slot.start_date),
+        day: formatWeekdayDayMonth(KIV, slot.start_date),
         resource: isHiddenResource(KIV, slot) ? "" : slot.resourceName,
         area: showsAreas && !isHiddenArea(KIV, slot) ? slot.webTitle || slot.areaTitle : "",
         price: isPriceVisible(KIV, slot) ? showPrice(KIV, slot.activityPrice) : "",

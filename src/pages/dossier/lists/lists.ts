@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
+import { getGroupEpisodesByTag, isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { View } from "../../../screen/index.ts";
 import { keepFresh } from "../../../shell/keep-fresh.ts";
@@ -67,7 +67,7 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
 
 /** The record opens on the list that the clinic has chosen. */
 export const showRecord = (KIV: Kiv, userid: string): void =>
-  leadTo(KIV, KIV.config.isSettingOn("groupEpisodesByTag") ? routes.tags(userid) : routes.timeline(userid));
+  leadTo(KIV, getGroupEpisodesByTag(KIV) ? routes.tags(userid) : routes.timeline(userid));
 
 export const showTimeline = (KIV: Kiv, app: DossierApp, userid: string): void =>
   showList(KIV, app, userid, (episodes) => new Timeline(app, KIV, userid, episodes));

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { formatNearDate } from "../../../core/formats/human-dates.ts";
+import { formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import { showPrice } from "../../../core/formats/money.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { followPayments, isPaymentAwaited } from "../../../health-record/late-payment.ts";
@@ -67,7 +67,9 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
             <dt>{t("Transaction")}</dt>
             <dd>
               {transaction.id}
-              {transaction.timestamp > 0 && <div>{formatNearDate(KIV, new Date(transaction.timestamp * 1000))}</div>}
+              {transaction.timestamp > 0 && (
+                <div>{formatWeekdayDateMonth(KIV, new Date(transaction.timestamp * 1000))}</div>
+              )}
             </dd>
           </>
         )}

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { formatNearDay } from "../../../core/formats/human-dates.ts";
+import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiDialog, UiIcon, type UiIconName, useWindowForm } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
@@ -65,7 +65,7 @@ function Question({ criterion }: { criterion: Criterion }) {
   const { KIV } = useSearch();
   const { name, icon, labels, selected, selectedTitle, cart } = criterion;
   const day = name === "dates" && !isPair(selected) && selected?.start_date;
-  const chosen = day ? formatNearDay(KIV, day) : selectedTitle;
+  const chosen = day ? formatWeekdayDayMonth(KIV, day) : selectedTitle;
   const answer = cart.length > 0 ? cart.map(({ title }) => title).join(", ") : chosen;
   return (
     <>

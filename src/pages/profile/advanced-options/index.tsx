@@ -3,6 +3,7 @@ import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { openChanges } from "../../../core/page/open-changes.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
+import { getDossierOTPVerification } from "../../../health-record/settings.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
@@ -33,7 +34,7 @@ const Part = ({ title, about, children }: { title: string; about: string; childr
 const offersBiometrics = (KIV: Kiv) =>
   usesNewerPage(KIV, "dossier") &&
   isMobileApp(true) &&
-  KIV.config.isSettingOn("dossierOTPVerification") &&
+  getDossierOTPVerification(KIV) &&
   KIV.config.isSettingOn("enableBiometricRecognition");
 
 function Biometrics() {

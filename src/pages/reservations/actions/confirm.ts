@@ -1,5 +1,5 @@
 import { formatHourMinute, getInstanceClockBefore } from "../../../core/formats/date-helpers.ts";
-import { formatClockTime, formatNearDate } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
@@ -20,7 +20,7 @@ function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, 
   if (Number.isNaN(hours + start.getTime())) return "";
   const from = getInstanceClockBefore(KIV, start, hours);
   return t("KIV Patient Out Confirmation Window Label", [
-    formatNearDate(KIV, from),
+    formatWeekdayDateMonth(KIV, from),
     formatClockTime(KIV, formatHourMinute(from)),
   ]);
 }

@@ -1,5 +1,5 @@
 import { t } from "../../../../phrases/translator.ts";
-import { removeCard } from "../../../../records/payment-cards.ts";
+import { deleteUserPayments } from "../../../../records/payment-cards.ts";
 import type { StoredPayment } from "../../../../records/user-fields.ts";
 import type { ViewEvents } from "../../../../screen/index.ts";
 import { View } from "../../../../screen/index.ts";
@@ -209,7 +209,7 @@ export abstract class CardView extends Pay {
     const { KIV } = this;
     KIV.execute("KIV:dialog:destroy");
     KIV.TM.blockLoading();
-    await removeCard(KIV, {
+    await deleteUserPayments(KIV, {
       about: t("Kiv Stored Card Title"),
       isShown: () => !this.isDestroyed,
       onKnown: ({ state }) => void (state === "made" && this.forgetStored()),
