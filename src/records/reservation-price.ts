@@ -2,15 +2,17 @@ import { type Digits, entriesOf } from "../core/envelope.ts";
 import { isFree, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
-import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
+  isNothingLeft,
   isOfflinePaymentMode,
   isPaymentCompulsory,
   isPaymentKnown,
   isPaymentOpen,
   isPaymentTaken,
+  isReduced,
 } from "./reservation-status.ts";
 
 /** A line of the price list, ready to be read. */
@@ -36,12 +38,6 @@ const PERCENT = 0;
 
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
   KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice) && !isFree(reservation.activityPrice);
-
-const isReduced = ({ discount, couponid }: ReservationFields): boolean => !isFree(discount) || !empty(couponid);
-
-/** A discount or coupon has left nothing to pay online. Otherwise a missing price is only not told. */
-export const isNothingLeft = (reservation: ReservationFields): boolean =>
-  isReduced(reservation) && !realEmpty(reservation.online_activityPrice) && isFree(reservation.online_activityPrice);
 
 export function onlinePrice(reservation: ReservationFields): Digits {
   const { online_activityPrice: online, activityPrice } = reservation;

@@ -29,6 +29,13 @@ const COMPULSORY = { payment_required: 2 };
 const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 1, payment_status: 0 }, "PAYMENT_PENDING", "Payment pending", "warning"],
   [{ is_pending: "0", payment_required: "2", payment_status: null }, "PAYMENT_PENDING", "Payment pending", "warning"],
+  // A coupon has left nothing to pay.
+  [
+    { is_pending: 1, payment_status: 0, couponid: 3, online_activityPrice: "0.00" },
+    "PENDING_APPROVAL",
+    "Pending Approval",
+    "warning",
+  ],
   [{ is_pending: 0, ...COMPULSORY, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
   [{ is_pending: 1, payment_status: null }, "PENDING_APPROVAL", "Pending Approval", "warning"],
   [{ is_pending: 1, payment_status: 1 }, "PENDING_APPROVAL", "Pending Approval", "warning"],

@@ -1,9 +1,10 @@
 import { constants } from "../core/constants.ts";
 import { getInstanceTimeZone, toInstanceClock, toInstanceTimeZoneDate } from "../core/formats/date-helpers.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
+import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { phraseKeys, t } from "../phrases/translator.ts";
-import { empty } from "../utilities/emptiness.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { isCancellationOpen } from "./visit-matter.ts";
@@ -85,6 +86,13 @@ export const isPaymentCompulsory = (reservation: Reservation) =>
   wholeNumber(reservation.payment_required) === constants.PAYMENT_COMPULSORY;
 export const isOfflinePaymentMode = (reservation: Reservation) =>
   OFFLINE.includes(wholeNumber(reservation.payment_mode));
+
+/** By a coupon, or the discount for paying online. */
+export const isReduced = ({ discount, couponid }: Reservation): boolean => !isFree(discount) || !empty(couponid);
+
+/** A reduction has left nothing to pay online. Any other missing price is only not told. */
+export const isNothingLeft = (reservation: Reservation): boolean =>
+  isReduced(reservation) && !realEmpty(reservation.online_activityPrice) && isFree(reservation.online_activityPrice);
 
 interface PaymentState {
   /** The patient can pay. In any other state whoever pays, pays twice. */
@@ -183,11 +191,12 @@ export function reservationCondition(reservation: Reservation, isSeenByDoctor = 
   const payment = paymentState(reservation);
 
   if (state === RES_TO_APPROVE) {
-    if (payment.isAwaited) return "PAYMENT_PENDING";
+    if (payment.isAwaited && !isNothingLeft(reservation)) return "PAYMENT_PENDING";
     // What has to be paid in advance waits for the money.
     return payment === SUBMITTED && isPaymentCompulsory(reservation) ? "PAYMENT_SUBMITTED" : "PENDING_APPROVAL";
   }
-  if (state === RES_APPROVED && isPaymentCompulsory(reservation) && payment.isOpen) return "PAYMENT_PENDING";
+  const isDue = isPaymentCompulsory(reservation) && payment.isOpen && !isNothingLeft(reservation);
+  if (state === RES_APPROVED && isDue) return "PAYMENT_PENDING";
   if (state === RES_NO_SHOW) return "NO_SHOW";
   if (state === RES_ADMIN_CANCELLED && payment.isAwaited) return "NOT_PAID";
   if (CANCELLED.includes(state)) return payment.cancelled ?? "CANCELLED";

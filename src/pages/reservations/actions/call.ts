@@ -5,6 +5,7 @@ import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStartDate,
+  isNothingLeft,
   isRemoteMeetingReservation,
   isReservationApproved,
   isReservationToApprove,
@@ -32,7 +33,8 @@ export const call: AppointmentAction = {
     (isAgreed(reservation) || isReservationToApprove(reservation)) &&
     isDateToday(KIV, getReservationStartDate(KIV, reservation)),
   isDisabled: (reservation) => !isAgreed(reservation) || empty(reservation.meeting_join_url),
-  note: (_KIV, reservation) => (isReservationToApprove(reservation) ? t("Kiv Pay Online To Start Meeting") : ""),
+  note: (_KIV, reservation) =>
+    isReservationToApprove(reservation) && !isNothingLeft(reservation) ? t("Kiv Pay Online To Start Meeting") : "",
   run({ KIV, reservation }) {
     const address = reservation.meeting_join_url ?? "";
     if (isMobileApp()) KIV.bridge.openInSystem(address);
