@@ -215,6 +215,19 @@ describe("another person", () => {
     expect(back.getState().bookingData.summary?.["412"]?.data).toBe(note);
   });
 
+  it.each([
+    ["in the same form", undefined, "s1", "Knee"],
+    ["at another time, perhaps for another caller", undefined, "s2", ""],
+    ["for the next caller", "6", "s1", ""],
+  ])("what staff write before they choose a patient is found %s", async (_, userid, id, note) => {
+    const app = await opened({}, { isAdminLoggedIn: () => true });
+    app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
+    app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    app.store.dispatch(keepBooking(app.KIV));
+    const back = await app.comeBack({ activityid: "12", userid }, id);
+    expect(Object.values(back.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
+  });
+
   it("is booked for only by the own family, whatever the address says", async () => {
     const app = await opened();
     await app.open({ userid: "6" });

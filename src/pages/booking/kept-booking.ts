@@ -113,9 +113,15 @@ export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PRO
 
 type FoundForm = KeptForm & { documents: UploadedDocument[]; isForOtherTime: boolean };
 
-/** What was written about one person must not reach another's appointment, unless that one was just added for it. */
-function isOfAnother(KIV: Kiv, { bookingData }: KeptForm, userid: Id | null): boolean {
-  return !bookingWaits(KIV) && !empty(bookingData.userid) && String(bookingData.userid) !== String(userid);
+/**
+ * What was written about one person must not reach another's appointment, unless that one was just added for it. What
+ * staff write before they have chosen a patient may be about anybody: it is for this very form.
+ */
+function isOfAnother(KIV: Kiv, kept: KeptForm, id: Id, userid: Id | null): boolean {
+  if (bookingWaits(KIV)) return false;
+  const before = kept.bookingData.userid;
+  if (!empty(before)) return String(before) !== String(userid);
+  return KIV.isAdminLoggedIn() && (!empty(userid) || String(kept.id) !== String(id));
 }
 
 /**
@@ -131,7 +137,7 @@ export function takeKeptBooking(
   const kept = readVisit(KIV, "form");
   changeVisit(KIV, { form: undefined });
   const files = KIV.localStorage.memory.take("bookingFiles") ?? [];
-  if (!kept || isOfAnother(KIV, kept, userid)) return undefined;
+  if (!kept || isOfAnother(KIV, kept, id, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
   const { insurance_card_number: _, ...others } = kept.bookingData;

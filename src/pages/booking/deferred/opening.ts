@@ -142,7 +142,8 @@ export const getRequestFields =
       const data = mapSets((name) => refill(fields[name], typed?.[name]));
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       const kept = KIV.localStorage.memory.take("requestFiles");
-      if (kept?.activityid === request.activityid) dispatch(restoreDocuments(kept?.files ?? []));
+      // Files go with the answers: those of the patient before are for nobody else.
+      if (typed && kept?.activityid === request.activityid) dispatch(restoreDocuments(kept?.files ?? []));
       dispatch(setRequestFields({ data, getRequestFieldsApi: { status: ApiStatus.fulfilled, error: null } }));
     } catch (failure) {
       const error = failure instanceof Error ? failure.message : "";
