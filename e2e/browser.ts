@@ -41,5 +41,5 @@ export async function signIn(page: Page, who = "patient"): Promise<void> {
   // The form hides already while the answer is on its way; only a signed-in person is led on. Watched from before the
   // click, since a session that ends at once leads back here.
   const isLedOn = page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
-  await Promise.all([isLedOn, form.getByRole("button", { name: "Sign in" }).click()]);
+  await Promise.all([isLedOn, form.getByRole("button", { name: "Sign in", exact: true }).click()]);
 }

@@ -80,6 +80,7 @@ test("whoever has just signed on is signed in, also where somebody else still wa
   await main.getByText("Petra Lenz").waitFor();
 
   await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
+  await page.getByText("You are now signed in to the account of Anna Rinaldi.").waitFor();
   await main.getByText("Anna Rinaldi").waitFor();
   expect(new URL(page.url()).hash).toBe("#profile/edit");
 });

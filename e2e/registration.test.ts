@@ -161,6 +161,19 @@ test("a child who registers with a parent's number waits half an hour for the pa
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("patient@demo.example");
 });
 
+test("the child is added also when the parent signs on with a public identity", async () => {
+  const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+  app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+  const page = await app.open("#profile/register");
+  await fillIn(page, { "Mobile number": "+393205551001" });
+  await register(page).click();
+  await page.getByRole("button", { name: "Sign in and add this person" }).click();
+  await page.getByRole("button", { name: "Sign in with SPID" }).click();
+  await page.getByRole("button", { name: "demo-identity" }).click();
+  await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
+  await page.getByText("We have added this person to your family.").waitFor();
+});
+
 test("a child is registered on the way through a booking, and the booking is for the child", async () => {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, desktop);
   await hook(page, "availabilities-slot-btn").first().click();

@@ -98,3 +98,32 @@ test.each([
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   expect(page.url().includes("/summary/")).toBe(isTheirs);
 });
+
+test("what was being typed is found again by whoever looks elsewhere first and signs on with a public identity", async () => {
+  const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+  app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+  const page = await app.open("#login");
+  await app.signIn(page);
+  const open = (route: string) => page.evaluate((to) => location.assign(to), route);
+  const name = page.getByLabel(/^First name/);
+  const question = page.getByRole("main").getByRole("textbox").last();
+  await open("#profile/family/new");
+  await name.fill("Nora");
+  await open("#talk_doctor/issues/resource/301");
+  await page.getByText("Ask a new question").first().click();
+  await question.fill("It still hurts.");
+
+  app.platform.control({ advance: 9 * 3600 });
+  await open("#notifications");
+  await signInForm(page).waitFor();
+  await page.getByRole("link", { name: "Appointments" }).click();
+  await page.getByRole("button", { name: "Sign in with SPID" }).click();
+  await page.getByRole("button", { name: "demo-identity" }).click();
+  await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
+  await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  await open("#profile/family/new");
+  await expect.poll(() => name.inputValue()).toBe("Nora");
+  await open("#talk_doctor/issues/resource/301");
+  await page.getByText("Ask a new question").first().click();
+  await expect.poll(() => question.inputValue()).toBe("It still hurts.");
+});

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, sizes } from "./journey.ts";
+import { expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -34,6 +34,24 @@ test.each(sizes)(
     expect(app.platform.log().filter(({ call }) => call.includes("send_support_mail"))).toHaveLength(1);
   },
 );
+
+test("a visitor who signs in takes a message along from its own page only", async () => {
+  const page = await app.open("#contactus");
+  const message = page.getByLabel("Your message");
+  await message.fill("Please call me, I may be pregnant.");
+  await hook(page, "goto-login").click();
+  await app.signIn(page);
+  await expect.poll(() => message.inputValue()).toBe("Please call me, I may be pregnant.");
+
+  const other = await app.open("#contactus");
+  await other.getByLabel("Your message").fill("Please call me, I may be pregnant.");
+  await other.getByRole("link", { name: "Doctors" }).click();
+  await hook(other, "goto-login").click();
+  await app.signIn(other, "petra.lenz");
+  await other.getByRole("link", { name: "Help" }).click();
+  await expect.poll(() => other.getByLabel("Name").inputValue()).toBe("Petra Lenz");
+  expect(await other.getByLabel("Your message").inputValue()).toBe("");
+});
 
 test("whoever loads the page anew while a message is on its way reads that it may have arrived", async () => {
   const page = await app.open("#contactus");

@@ -24,9 +24,9 @@ const KIV = assembleKiv({
   shell: async (KIV) => {
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
     startFrame(KIV);
-    for (const alert of KIV.localStorage.get("unread") ?? []) KIV.execute("KIV:alert", alert);
     // The page was loaded anew while the outcome of a change was open, perhaps after its person's session had ended.
     const goOn = () => {
+      for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
       if (!KIV.localStorage.get("changes")?.length) return;
       import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
     };

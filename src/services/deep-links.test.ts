@@ -55,8 +55,7 @@ describe("links into the app", () => {
 
   it("signs in quietly and opens the page even when the login is refused", async () => {
     const { KIV, calls } = clinicApp();
-    handleSchemaUrl(KIV, "clinic://?sessionid=1&ots_token=T&forcePage=dossier&forceRoute=dossier/x");
-    await vi.runAllTimersAsync();
+    await follow(KIV, "clinic://?sessionid=1&ots_token=T&forcePage=dossier&forceRoute=dossier/x");
     expect(calls.doLogin).toHaveBeenCalledWith({ ots_token: "T" }, null, null, true, true);
     expect(calls.changePage).toHaveBeenCalledWith("dossier", "dossier/x");
   });
@@ -162,7 +161,7 @@ describe("return from the digital identity", () => {
     const { KIV, calls } = clinicApp();
     await follow(KIV, "clinic://?auth_mode=from_spid&tokenid=a/b");
     expect(calls.ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ searchPath: "token/29/a%2Fb" }));
-    expect(calls.doLogin).toHaveBeenCalledWith({ sessionid: "S" });
+    expect(calls.doLogin).toHaveBeenCalledWith({ sessionid: "S" }, null, null);
   });
 
   it("takes the mask away and says so when there is no session", async () => {

@@ -35,9 +35,8 @@ function signIn(KIV: Kiv, link: LinkQuery, pending: PendingLink): void {
     pending.doLoginForSchemaUrl = true;
     return;
   }
-  const { ots_token, sessionid, forcePage, forceRoute } = link;
-  const data = empty(ots_token) ? { sessionid } : { ots_token };
-  const login = KIV.LM.doLogin(data, null, null, pending.automatic_login, pending.hidden_login);
+  const { forcePage, forceRoute } = link;
+  const login = import("../core/start/link-login.ts").then(({ loginByAppLink }) => loginByAppLink(KIV, pending));
   // A refused login leads to the page as well: the route guard knows what to do with a visitor.
   const goOn = () => {
     if (!empty(forcePage)) KIV.changePage(forcePage, forceRoute);

@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import { waitingRelative } from "../core/session/waiting-relative.ts";
 import { t } from "../phrases/translator.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -75,7 +76,7 @@ async function signInWithDigitalIdentity(KIV: Kiv, tokenid: string): Promise<voi
     });
     const sessionid = answer?.return?.entity_data?.sessionid;
     if (!sessionid) throw new Error("The sign-on gave no session");
-    await KIV.LM.doLogin({ sessionid });
+    await KIV.LM.doLogin({ sessionid }, null, waitingRelative(KIV));
   } catch (failure) {
     KIV.TM.unblockLoading();
     // Without one, the request layer has already told the person.

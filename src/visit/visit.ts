@@ -3,7 +3,7 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
-import type { WindowValues } from "../core/session/remembered.ts";
+import { untilNextVisit, type WindowValues } from "../core/session/remembered.ts";
 import { leavePrescribed, setPrescriptionSearch } from "../records/prescription-search.ts";
 import type { DeferredObject } from "../services/deferred.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
@@ -190,12 +190,6 @@ export function startVisit(
   // A prescription is one patient's, and staff go on to another.
   if (KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid)) setPrescriptionSearch(KIV, undefined);
   // The chosen time stays for whoever goes back to it.
-  changeVisit(KIV, {
-    answers: undefined,
-    several: undefined,
-    request: undefined,
-    requestRoute: undefined,
-    asked: undefined,
-  });
+  KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
   KIV.changePage(page, `${page}/${beginning}query/${query}`, options);
 }

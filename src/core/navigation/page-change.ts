@@ -6,7 +6,7 @@ import { keepOwnLanguage, takeOwnLanguage } from "../device/own-language.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
-import { handDraftsOver } from "../session/drafts.ts";
+import { handDraftsOver, leaveToSignOn } from "../session/drafts.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
 import { leavePageFor, leaveTo } from "./leave-page.ts";
@@ -102,7 +102,8 @@ function pageOpener(KIV: Kiv) {
     const news = KIV.localStorage.get("alert");
     // On a page that only leads on nobody has read it.
     if (!isPassedBy) KIV.execute("KIV:clearAlert");
-    showStoredAlert(KIV);
+    // Before there are texts, the first page has to show it.
+    if (!KIV.starting) showStoredAlert(KIV);
     KIV.TM.unblockLoading();
     KIV.TM.blockLoading({}, true);
 
@@ -213,6 +214,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
     const owesCode = KIV.isLoggedIn() && codeRoutes.includes(target.route);
     if (target.page === "login" && !empty(signInElsewhere) && !owesCode) {
       KIV.TM.blockLoading();
+      leaveToSignOn(KIV);
       leaveTo(String(signInElsewhere));
     } else if (external) {
       KIV.bridge.openInSystem(encodeAddress(KIV.getKivPageUrl(target, parameters, leftOut, true)));

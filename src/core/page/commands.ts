@@ -14,6 +14,7 @@ export interface AlertOptions {
   msg?: string;
   /** The phrase of `msg`, for when it is read after the app has changed its language. */
   phrase?: string;
+  values?: readonly string[] | undefined;
   showChangeSearch?: boolean;
   showReloadPage?: boolean;
   /** Sends a form again, where loading the page anew would lose what no draft may keep. */
@@ -43,7 +44,12 @@ export interface DialogOptions {
 }
 
 /** What whoever comes to the next page is told, in the language of that page. */
-export const infoForNext = (phrase: string): AlertOptions => ({ type: "info", msg: t(phrase), phrase });
+export const infoForNext = (phrase: string, values?: readonly string[]): AlertOptions => ({
+  type: "info",
+  msg: t(phrase, values),
+  phrase,
+  values,
+});
 
 const MOBILE_HEADER_PX = 30;
 /** Between the header and a message. */
@@ -86,7 +92,7 @@ function bannerOf(KIV: Kiv): () => void {
 /** Shows what a page change, or the page before a reload, has left to say. */
 export function showStoredAlert(KIV: Kiv): void {
   const alert = KIV.localStorage.take("alert");
-  if (alert) KIV.execute("KIV:alert", alert.phrase ? { ...alert, msg: t(alert.phrase) } : alert);
+  if (alert) KIV.execute("KIV:alert", alert.phrase ? { ...alert, msg: t(alert.phrase, alert.values) } : alert);
 }
 
 function scrollToAlert(KIV: Kiv): void {

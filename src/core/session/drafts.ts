@@ -1,6 +1,8 @@
 import { getTimestamp } from "../../utilities/clock.ts";
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { pageGlobals } from "../start/globals.ts";
+import { isSameVisitor } from "./same-visitor.ts";
 import type { NamedValues } from "./storage.ts";
 
 /**
@@ -9,7 +11,8 @@ import type { NamedValues } from "./storage.ts";
  */
 
 type Values = Record<string, string | boolean>;
-export type Drafts = Record<string, { at: number; values: Values }>;
+/** `page` is where it was typed. */
+export type Drafts = Record<string, { at: number; page?: string | undefined; values: Values }>;
 
 /** The form of somebody's next relative. */
 export const NEW_RELATIVE = "relative-new";
@@ -26,12 +29,21 @@ const placeOf = (store: Store & { memory: Store }, name: string): Store =>
   name.startsWith(UNWRITTEN) ? store.memory : store;
 
 /** To be called when the app is about to start anew by itself, as for another language. */
-export const handDraftsOver = ({ localStorage }: Kiv): void =>
-  void localStorage.set("unwrittenAtRestart", localStorage.memory.get("drafts"));
+export function handDraftsOver({ localStorage }: Kiv): void {
+  for (const section of localStorage.sections) section.set("unwrittenAtRestart", section.memory.get("drafts"));
+}
+
+/** To be called when somebody leaves for a page that signs them in and leads back here. */
+export function leaveToSignOn(KIV: Kiv): void {
+  handDraftsOver(KIV);
+  KIV.localStorage.set("signsOnSince", getTimestamp());
+}
 
 export function takeDraftsBack({ localStorage }: Kiv): void {
-  const drafts = localStorage.take("unwrittenAtRestart");
-  if (drafts) localStorage.memory.set("drafts", drafts);
+  for (const section of localStorage.sections) {
+    const drafts = section.take("unwrittenAtRestart");
+    if (drafts) section.memory.set("drafts", drafts);
+  }
 }
 
 /** `owner` is who was signed in when the form was opened: the session may have ended since. */
@@ -39,8 +51,12 @@ export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): v
   const store = KIV.isKioskKiv() ? undefined : KIV.localStorage.of(owner);
   if (!store) return;
   const place = placeOf(store, name);
-  place.set("drafts", { ...place.get("drafts"), [name]: { at: getTimestamp(), values } });
+  place.set("drafts", { ...place.get("drafts"), [name]: { at: getTimestamp(), page: pageGlobals().page, values } });
 }
+
+/** The form from which a visitor signs in. */
+export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
+  Object.fromEntries(Object.entries(drafts).filter(([, { at, page }]) => page === visitedPage && isSameVisitor(at)));
 
 export function readDraft({ localStorage }: Kiv, name: string): Values {
   const draft = placeOf(localStorage, name).get("drafts")?.[name];

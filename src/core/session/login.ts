@@ -137,7 +137,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     if (page === "login" || KIV.isLoggedIn()) return;
     // Somebody who leaves the sign-in leaves no relative for the next person who signs in, and nothing to be sent.
     KIV.localStorage.unset("familyToAdd");
-    if (page !== "profile") KIV.localStorage.unset("requestAskedAt");
+    if (page !== "profile") KIV.localStorage.unset("requestAskedAt").set("visitedPage", page);
   });
 
   /** Nobody has pressed a button for an automatic one, and the start waits for its outcome whatever it is. */

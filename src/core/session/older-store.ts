@@ -11,7 +11,7 @@ const outdated = ["id", "visitorid", "localStorageDisposableList", "querystringD
  * Before each value had its owner, a window kept a record for each session, and drafts beside it. Whoever was on their way
  * when this version came finds them once.
  */
-export function takeOlderStore({ localStorage }: Kiv, keys: string[]): void {
+export function takeOlderStore({ localStorage, permanentLocalStorage }: Kiv, keys: string[]): void {
   const records = keys.map((key) => [key, readRecord(readItem("sessionStorage", key)) ?? {}] as const);
   for (const key of keys) removeItem("sessionStorage", key);
   const isDraft = (key: string) => key.startsWith("KIV-draft.");
@@ -25,6 +25,8 @@ export function takeOlderStore({ localStorage }: Kiv, keys: string[]): void {
     const name = key.split(".").slice(2).join(".");
     if (isDraft(key) && writer === owner) drafts[name] = { at, values } as Drafts[string];
   }
+  // Whose session had ended by then is awaited.
+  if (owner && !permanentLocalStorage.has("userid")) permanentLocalStorage.set({ userid: owner, isAwaited: true });
   localStorage.passOn(owner);
   localStorage.set({ ...(kept as Partial<WindowValues>), drafts });
 }

@@ -54,14 +54,9 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   alert: AlertOptions;
 
   // The visit that is being put together (`src/visit/visit.ts`).
-  visitAnswers: Answers;
   visitTime: ChosenTime;
   last_availability_selected: Availability | Solution;
   last_availability_searchObject: VisitFields;
-  searchObjects: object[];
-  deferredObject: DeferredObject;
-  deferredAutoRequestRoute: string;
-  deferredAsked: string[];
   summaryBookingData: KeptForm;
   deferredAnswers: KeptAnswers<unknown>;
   /** Seconds: when the clinic was asked for something that waits for the sign-in. */
@@ -82,24 +77,16 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   /** Scripts of clinics may leave them for the next summary. */
   last_availability_waiting_list: unknown;
   last_availability_summary: string;
-  /** Without a known outcome. */
-  changes: Entry[];
-  /** Messages about left pages that stood there when the app was left. */
-  unread: AlertOptions[];
   kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;
 
-  /** What stands in forms that have not been sent. */
-  drafts: Drafts;
-  /** Those of `InMemory`, on the way from one start of the app to the next. */
-  unwrittenAtRestart: Drafts;
   memory: Partial<InMemory> & { toJSON(): undefined };
 
   // Sign-in and registration.
+  /** Seconds: when somebody left for a page that signs them in and leads back here. */
+  signsOnSince: number;
   fromRegister: string;
-  forgotPasswordOptions: SignInParameters;
-  passwordRecovery: KeptRecovery;
   familyToAdd: Partial<UserFields> & { keptAt?: number };
 
   "kiv-admin-show-only-future-toggle": boolean;
@@ -154,6 +141,31 @@ export const untilSessionEnds = {
   patientBookingDetails: form as UserFields,
 };
 
+/** Of the same, until another visit is begun. */
+export const untilNextVisit = {
+  visitAnswers: form as Answers,
+  searchObjects: form as object[],
+  deferredObject: form as DeferredObject,
+  deferredAutoRequestRoute: form as string,
+  deferredAsked: form as string[],
+};
+
+/** Of the same, but a visitor takes none of it along: whoever signs in next may be somebody else. */
+export const untilSignIn = {
+  /** What stands in forms that have not been sent. That from which the visitor signs in goes along. */
+  drafts: form as Drafts,
+  /** Those of `InMemory`, on the way from one start of the app to the next. */
+  unwrittenAtRestart: form as Drafts,
+  /** The latest one that is no step of a sign-in. */
+  visitedPage: form as string,
+  /** Without a known outcome. */
+  changes: form as Entry[],
+  /** Messages about left pages that stood there when the app was left. */
+  unread: form as AlertOptions[],
+  forgotPasswordOptions: form as SignInParameters,
+  passwordRecovery: form as KeptRecovery,
+};
+
 /** Of one window, whoever sits there. */
 export const ofWindow = {
   GoogleMapAPISessionToken: form as string,
@@ -163,7 +175,11 @@ export const ofWindow = {
   turn: form as number,
 };
 
-export type WindowValues = OwnValues & typeof untilSessionEnds & typeof ofWindow;
+export type WindowValues = OwnValues &
+  typeof untilSessionEnds &
+  typeof untilNextVisit &
+  typeof untilSignIn &
+  typeof ofWindow;
 
 /**
  * Of all windows of the browser (`KIV.permanentLocalStorage`): a session's. `userid` stays behind, since the device is

@@ -1,5 +1,6 @@
 import { getTimestamp } from "../../utilities/index.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { isSameVisitor } from "./same-visitor.ts";
 
 /**
  * Somebody who wanted to register with a contact of another patient, and waits for that patient to sign in. Nobody else
@@ -7,8 +8,6 @@ import type { Kiv, UserFields } from "../kiv.ts";
  */
 
 const KEY = "familyToAdd";
-/** Seconds: long enough to recover a password on the way. */
-const LASTS = 1800;
 
 type Relative = Partial<UserFields>;
 
@@ -18,7 +17,7 @@ export function keepRelative(KIV: Kiv, relative: Relative): void {
 
 export function waitingRelative(KIV: Kiv): Relative | null {
   const { keptAt, ...relative } = KIV.localStorage.get(KEY) ?? {};
-  if (keptAt !== undefined && getTimestamp() - keptAt < LASTS) return relative;
+  if (isSameVisitor(keptAt)) return relative;
   KIV.localStorage.unset(KEY);
   return null;
 }

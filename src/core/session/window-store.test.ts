@@ -3,14 +3,15 @@ import { windowStore } from "../testing.ts";
 import { passOn } from "./window-store.ts";
 
 const visit = { anchorPage: "availabilities", anchorPageRoute: "summary/9" };
-const form = { summaryBookingData: "typed" };
 const window = { GoogleMapAPISessionToken: "maps" };
 const at = (owner: string, values: object = {}) => ({ owner, values });
+/** Whoever signs in has place for drafts at once. */
+const came = (owner: string, values: object = {}) => at(owner, { drafts: {}, ...values });
 type Case = [string, { here: object; awaited?: object }, string, boolean, object, object?];
 
 test.each<Case>([
   ["the same person keeps everything", { here: at("7", visit) }, "7", false, at("7", visit)],
-  ["a visitor who signs in takes the visit along", { here: at("", visit) }, "7", false, at("7", visit)],
+  ["a visitor who signs in takes the visit along", { here: at("", visit) }, "7", false, came("7", visit)],
   ["nothing is left after a sign-out", { here: at("7", { ...visit, ...window }) }, "", false, at("", window)],
   ["nor for somebody else who signs in", { here: at("7", { ...visit, ...window }) }, "8", false, at("8", window)],
   [
@@ -26,19 +27,37 @@ test.each<Case>([
     { here: at("", { lastPage: "search", ...window }), awaited: at("7", visit) },
     "7",
     false,
-    at("7", { ...visit, ...window }),
+    came("7", { ...visit, lastPage: "search", ...window }),
   ],
-  [
-    "unless they have begun something else meanwhile, which is never mixed with it",
-    { here: at("", visit), awaited: at("7", { ...form, visitTime: {} }) },
-    "7",
-    false,
-    at("7", visit),
-  ],
-  ["somebody else does not", { here: at(""), awaited: at("7", visit) }, "8", false, at("8")],
+  ["somebody else does not", { here: at(""), awaited: at("7", visit) }, "8", false, came("8")],
 ])("%s", (_, before, next, isAwaited, here, awaited) => {
   const { awaited: waiting, ...after } = passOn(before as never, next, isAwaited);
-  expect([after, waiting]).toEqual([{ here }, awaited]);
+  expect(JSON.parse(JSON.stringify([after, waiting ?? null]))).toEqual([{ here }, awaited ?? null]);
+});
+
+const answer = (own: object) => ({ service: { fields: own, isFilledIn: false, own } });
+const waiting = {
+  ...visit,
+  anchorBehind: { page: "profile" },
+  searchObjects: [{ activityid: "4" }],
+  visitAnswers: answer({ activityid: "4" }),
+  visitTime: { id: "9" },
+  summaryBookingData: "My allergy",
+  changes: [{ matter: "visit:7001" }],
+  drafts: { relative: { at: 0, values: { fname: "Leo" } } },
+};
+const { searchObjects, visitAnswers, anchorPage, anchorPageRoute, anchorBehind, ...others } = waiting;
+const appointments = { anchorPage: "reservations", anchorPageRoute: null };
+const another = { visitAnswers: answer({ activityid: "5" }) };
+
+test.each([
+  ["only looked at the search", { visitAnswers: answer({}), visitTime: undefined }, waiting],
+  ["asked for the appointments", appointments, { ...others, searchObjects, visitAnswers, ...appointments }],
+  ["chosen another service", another, { ...others, ...another }],
+  ["chosen another time", { ...another, visitTime: { id: "3" } }, { ...others, ...another, visitTime: { id: "3" } }],
+])("whoever comes back and has %s meanwhile finds all else again", (_, since, expected) => {
+  const { here } = passOn({ here: at("", since), awaited: at("7", waiting) } as never, "7");
+  expect(JSON.parse(JSON.stringify(here?.values))).toEqual(expected);
 });
 
 test("files and other things in memory have the same owner, and are written to no store", () => {
@@ -55,14 +74,4 @@ test("files and other things in memory have the same owner, and are written to n
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("letter");
   store.passOn("8");
   expect(found()).toBeUndefined();
-});
-
-const answer = (own: object) => ({ service: { fields: own, isFilledIn: false, own } });
-test.each([
-  ["a page that was only looked at", { lastPage: "search", visitAnswers: answer({}) }, false],
-  ["a chosen service", { visitAnswers: answer({ activityid: "5" }) }, true],
-  ["a relative who waits to be added", { familyToAdd: { fname: "Leo" } }, true],
-])("%s counts as begun: %s", (_, values, isBegun) => {
-  const { here } = passOn({ here: at("", values), awaited: at("7", visit) } as never, "7");
-  expect(here?.values.anchorPage).toBe(isBegun ? undefined : "availabilities");
 });

@@ -1,5 +1,14 @@
 import type { Id } from "../envelope.ts";
-import { type InMemory, ofWindow, untilSessionEnds, type WindowValues } from "./remembered.ts";
+import { ANCHOR } from "../navigation/way-back.ts";
+import { type Drafts, draftsToTakeAlong } from "./drafts.ts";
+import {
+  type InMemory,
+  ofWindow,
+  untilNextVisit,
+  untilSessionEnds,
+  untilSignIn,
+  type WindowValues,
+} from "./remembered.ts";
 import { NamedValues, type StorageModel } from "./storage.ts";
 
 type Values = Partial<WindowValues>;
@@ -20,27 +29,48 @@ export interface Sections {
 export const ownerName = (userid: Id | undefined | null): string => String(userid || "");
 
 const only = (values: Values, isWanted: (name: string) => boolean): Values =>
-  Object.fromEntries(Object.entries(values).filter(([name]) => isWanted(name)));
+  Object.fromEntries(Object.entries(values).filter(([name, value]) => value !== undefined && isWanted(name)));
 
-/** Whether a visitor wants something that the sign-in has to lead on to. */
-const hasBegun = ({ anchorPage, familyToAdd, foundPrescription, searchObjects, visitAnswers, visitTime }: Values) =>
-  Boolean(anchorPage || familyToAdd || foundPrescription || searchObjects?.length || visitTime) ||
+/** Whether a visitor puts a visit together. Who has only looked at a page, or asked for one, does not. */
+const hasBegun = ({ deferredObject, foundPrescription, searchObjects, visitAnswers, visitTime }: Values) =>
+  Boolean(deferredObject || foundPrescription || searchObjects?.length || visitTime) ||
   Object.values(visitAnswers ?? {}).some(({ own }) => Object.keys(own).length > 0);
 
+const isAnchor = (name: string) => (ANCHOR as readonly string[]).includes(name);
+
+/** What a visitor has begun, with all else that has waited for whom they are. */
+function comeBack(waiting: Values, visitors: Values): Values {
+  const { visitedPage, memory: { drafts: typed, contactForm, ...inMemory } = {} } = visitors;
+  const isNewVisit = hasBegun(visitors);
+  const isLedOn = isNewVisit || Boolean(visitors.anchorPage);
+  const join = (before?: Drafts, typed?: Drafts) => ({ ...before, ...draftsToTakeAlong(typed, visitedPage) });
+  const memory = {
+    ...waiting.memory,
+    ...inMemory,
+    drafts: join(waiting.memory?.drafts, typed),
+    // A message that is on its way.
+    ...(contactForm && visitedPage === "contactus" && { contactForm }),
+    toJSON: () => undefined,
+  };
+  return {
+    ...only(waiting, (name) => !(isNewVisit && name in untilNextVisit) && !(isLedOn && isAnchor(name))),
+    ...only(visitors, (name) => !(name in untilSignIn) && (isNewVisit || !(name in untilNextVisit && name in waiting))),
+    drafts: join(waiting.drafts, visitors.drafts),
+    memory,
+  };
+}
+
 /**
- * Who finds what once `next` has the window: the same person everything, a signed-in visitor the visit that they have
- * begun, or else what waited for them, and never a mixture. To anybody else goes what is the window's own.
+ * Who finds what once `next` has the window: the same person everything, a visitor who signs in what they have begun and
+ * what waited for them. To anybody else goes what is the window's own.
  */
 export function passOn({ here, awaited }: Partial<Sections>, next: string, isAwaited = false): Partial<Sections> {
   const { owner = "", values = {} } = here ?? {};
   if (next === owner) return { here, awaited };
+  if (!owner) return { here: { owner: next, values: comeBack(awaited?.owner === next ? awaited.values : {}, values) } };
   const ofNobody = only(values, (name) => name in ofWindow);
-  if (owner) {
-    const waiting = only(values, (name) => !(name in untilSessionEnds));
-    return { here: { owner: next, values: ofNobody }, awaited: isAwaited ? { owner, values: waiting } : undefined };
-  }
-  const isBack = awaited?.owner === next && !hasBegun(values);
-  return { here: { owner: next, values: isBack ? { ...awaited.values, ...ofNobody } : values } };
+  const waiting = only(values, (name) => !(name in untilSessionEnds));
+  return { here: { owner: next, values: ofNobody }, awaited: isAwaited ? { owner, values: waiting } : undefined };
 }
 
 class Memory extends NamedValues<InMemory> {
@@ -101,6 +131,11 @@ export class WindowStore extends Section {
   /** Empty when nobody is awaited. */
   get awaits(): string {
     return this.record.get("awaited")?.owner ?? "";
+  }
+
+  /** Whoever is here, and whoever is awaited. */
+  get sections(): Section[] {
+    return this.awaits ? [this, new Section(this.record, "awaited")] : [this];
   }
 
   /** Another window may have seen that person sign out, or somebody else come. */

@@ -1,8 +1,13 @@
 import { empty, getTimestamp } from "../../utilities/index.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
 import { type ResponseEnvelope, readFields } from "../envelope.ts";
-import type { Kiv, PendingLink, User } from "../kiv.ts";
+import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
-import { setWayBack } from "../navigation/way-back.ts";
+import { setWayBack, wayBack } from "../navigation/way-back.ts";
+import { infoForNext } from "../page/commands.ts";
+import { isSameVisitor } from "../session/same-visitor.ts";
+import { waitingRelative } from "../session/waiting-relative.ts";
+import { ownerName } from "../session/window-store.ts";
 import { showFailedStart } from "./failed-start.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
@@ -61,19 +66,49 @@ function rememberLinkedPage(KIV: Kiv): void {
   setWayBack(KIV, { page, route: route || forceRoute });
 }
 
+/** Somebody who follows another one's link would go on in that account, and take it for their own. */
+function tellWhoseAccount(KIV: Kiv): () => void {
+  const before = ownerName(KIV.permanentLocalStorage.get("userid"));
+  return () => {
+    if (ownerName(KIV.getLoggedUserId()) === before) return;
+    const { fname, lname } = KIV.getLoggedUserData() ?? {};
+    const name = escapeMarkup([fname, lname].filter(Boolean).join(" "));
+    KIV.localStorage.set("alert", infoForNext("Kiv Account Of Link", [name]));
+  };
+}
+
+/** Does `react` as soon as somebody has been signed in, unless the sign-in leads nowhere. */
+function onceSignedIn(KIV: Kiv, react: () => void): void {
+  KIV.vent.once("session:set", react);
+  KIV.once("page:opening", () => KIV.vent.off("session:set", react));
+}
+
+function login(KIV: Kiv, link: PendingLink, relative: Partial<UserFields> | null = null): Promise<boolean> {
+  const { ots_token, sessionid, automatic_login, hidden_login } = link;
+  const data = empty(ots_token) ? { sessionid } : { ots_token };
+  return KIV.LM.doLogin(data, null, relative, automatic_login, hidden_login);
+}
+
+/** For a link that reaches the phone app while it runs. */
+export function loginByAppLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
+  onceSignedIn(KIV, tellWhoseAccount(KIV));
+  return login(KIV, link);
+}
+
 /**
  * Signs in whoever has signed on at an identity provider, or for whom a link into the phone app was made, in the place
  * of anybody who still is signed in here.
  */
 export function loginByLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
-  const { ots_token, sessionid, automatic_login, hidden_login } = link;
-  if (!hidden_login) {
-    const remember = () => rememberLinkedPage(KIV);
-    remember();
+  // Back from a sign-on that began in this window, which knows what its person was about to do.
+  const isBack = isSameVisitor(KIV.localStorage.take("signsOnSince"));
+  if (!isBack) onceSignedIn(KIV, tellWhoseAccount(KIV));
+  if (!link.hidden_login) {
+    if (!isBack) rememberLinkedPage(KIV);
     // What somebody else was about to do here goes with them, and would take the page of this link along.
-    KIV.vent.once("session:set", remember);
-    KIV.once("page:opening", () => KIV.vent.off("session:set", remember));
+    onceSignedIn(KIV, () => {
+      if (!isBack || !(wayBack(KIV).page || KIV.getLastPage())) rememberLinkedPage(KIV);
+    });
   }
-  const data = ots_token ? { ots_token } : { sessionid };
-  return KIV.LM.doLogin(data, undefined, undefined, automatic_login, hidden_login);
+  return login(KIV, link, isBack ? waitingRelative(KIV) : null);
 }

@@ -8,8 +8,9 @@ import { createTransport } from "../requests/transport.ts";
 import { sessionKiv } from "../session/session-testing.ts";
 import type { Sections } from "../session/window-store.ts";
 import { startMembers } from "./start.ts";
-// Comes late in the app; on a busy machine a test would wait too long for it.
+// They come late in the app; on a busy machine a test would wait too long for them.
 import "./link-login.ts";
+import "../session/older-store.ts";
 
 type Answer = ResponseEnvelope & { [field: string]: unknown };
 
@@ -24,6 +25,8 @@ interface Situation {
   permanent?: Record<string, unknown>;
   /** What this window has stored before, and for whom. */
   here?: Sections["here"];
+  /** The same from an earlier version, for a visitor. */
+  older?: Record<string, unknown>;
   /** The centre chosen on an earlier visit. */
   chosen?: string;
   members?: Record<string, unknown>;
@@ -42,7 +45,7 @@ beforeEach(() => {
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
 async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
-  const { token, login, permanent, here, chosen, members } = situation;
+  const { token, login, permanent, here, older, chosen, members } = situation;
   const { KIV, sent, changePage } = sessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
@@ -68,6 +71,7 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   Backbone.ajax = createTransport(KIV) as never;
   if (permanent) localStorage.setItem("KIV.permanent.demo", JSON.stringify(permanent));
   if (here) sessionStorage.setItem("KIV.demo", JSON.stringify({ here }));
+  if (older) sessionStorage.setItem("KIV.demo.guest", JSON.stringify(older));
   if (chosen) localStorage.setItem("selectedInstance", chosen);
 
   let hasStarted = false;
@@ -175,6 +179,35 @@ describe("a token in the address", () => {
     // Whoever copies the address must not hand over the session with it.
     expect(location.search + location.hash).toBe("?lang=it#reservations");
   });
+});
+
+test.each<[string, Situation, string | undefined]>([
+  ["on another one's device", { permanent: { userid: "5" } }, "Kiv Account Of Link"],
+  ["on a new device", {}, "Kiv Account Of Link"],
+  ["on their own device", { permanent: { userid: "7" } }, undefined],
+  [
+    "who has just left this window to sign on",
+    { here: { owner: "", values: { signsOnSince: Date.now() / 1000 } } },
+    undefined,
+  ],
+])("a link that signs in somebody %s says whose account it is: %s", async (_, situation, phrase) => {
+  const { KIV } = await start({
+    ...situation,
+    query: { oauthSession: "o1" },
+    login: { ...ok(person()), sessionid: "o1" },
+  });
+  const alert = KIV.localStorage.get("alert");
+  expect([KIV.getLoggedUserId(), alert?.phrase, alert?.values]).toEqual(["7", phrase, phrase && ["Ana"]]);
+});
+
+test.each([
+  ["the session has ended", {}, "7"],
+  ["somebody else has been here since", { userid: "8" }, ""],
+])("whoever comes back on a new version after %s", async (_, permanent, awaited) => {
+  const { KIV } = await start({ permanent, older: { visitorid: "7", summaryBookingData: "My allergy" } });
+  expect([KIV.localStorage.awaits, KIV.localStorage.has("summaryBookingData")]).toEqual([awaited, false]);
+  KIV.setSession("s2", { userid: 7 });
+  expect(KIV.localStorage.has("summaryBookingData")).toBe(awaited === "7");
 });
 
 test("a password in the address signs nobody in", async () => {

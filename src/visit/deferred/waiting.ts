@@ -1,10 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { isSameVisitor } from "../../core/session/same-visitor.ts";
 import { getTimestamp } from "../../utilities/clock.ts";
 
 /** The core forgets it when a visitor leaves the sign-in. */
 const KEY = "requestAskedAt";
-/** Seconds: long enough to recover a password on the way. */
-const LASTS = 1800;
 
 /** To be called where a request waits for whoever has made it to sign in. */
 export const noteAsked = (KIV: Kiv): void => void KIV.localStorage.set(KEY, getTimestamp());
@@ -13,5 +12,4 @@ export const noteAsked = (KIV: Kiv): void => void KIV.localStorage.set(KEY, getT
  * Whether the person who has signed in is the one who has asked, so that the request goes out without another tap. At a
  * kiosk, or after a while, it may be somebody else, who must not ask for anything unseen.
  */
-export const isAskedBySender = (KIV: Kiv): boolean =>
-  !KIV.isKioskKiv() && getTimestamp() - Number(KIV.localStorage.get(KEY) ?? 0) < LASTS;
+export const isAskedBySender = (KIV: Kiv): boolean => !KIV.isKioskKiv() && isSameVisitor(KIV.localStorage.get(KEY));

@@ -15,6 +15,8 @@ export type { SignInParameters };
 /** What other pages left for the sign-in page; each is told once. */
 function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters {
   const { localStorage } = KIV;
+  // Whoever is here again has given it up.
+  localStorage.unset("signsOnSince");
   const start = empty(given) ? localStorage.take("forgotPasswordOptions") : given;
   const fromRegister = localStorage.take("fromRegister");
   const visit = { selectedAvl: readVisit(KIV, "selected"), selectedAvl_searchObj: readVisit(KIV, "selectedFor") };

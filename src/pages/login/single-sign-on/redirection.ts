@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { queryToPassOn } from "../../../core/navigation/page-address.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
+import { leaveToSignOn } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
 import { encodeAddress } from "../../../screen/index.ts";
@@ -48,6 +49,7 @@ export function handleSSOPostRedirection(KIV: Kiv, url: string, params: SsoParam
 /** `idp` is the button's place among those shown. */
 export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
   const { isPost, url, params } = targetOf(KIV, await getSaml2Redirection(KIV, idp));
+  leaveToSignOn(KIV);
   if (isPost) handleSSOPostRedirection(KIV, url, params);
   else leaveTo(addressWith(url, params));
 }
@@ -95,6 +97,7 @@ async function openInPhone(KIV: Kiv, address: string): Promise<void> {
 export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
   const target = targetOf(KIV, await getSpidRedirection(KIV, spidQuery(KIV, idp)));
   const address = addressWith(target.url, target.params);
+  leaveToSignOn(KIV);
   if (KIV.config.isMobileApp()) await openInPhone(KIV, target.isPost ? postingPage(KIV, target) : address);
   else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
   else if (KIV.getParentLocation()) KIV.embeddingPage.goTo(address);
