@@ -2,15 +2,16 @@ import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
+import { encodeQuery } from "../../../utilities/query.ts";
 import { Interrupted } from "../layout/interrupted.ts";
+import type {} from "../page-state.ts";
 import type { Question, QuestionName } from "../questions.ts";
-import { SearchAccess } from "./search-access.ts";
 import type { Item, SearchField, Status, WidgetOptions } from "./types.ts";
 
 export type { Item, SearchField, Status, WidgetOptions } from "./types.ts";
 
 /** One question of the search page, as it is shown and answered. When its list comes is the business of the run. */
-export abstract class Base extends SearchAccess {
+export abstract class Base {
   /** The fields of the search that the widget writes; the first one tells whether it has an answer. */
   abstract readonly targetFilters: readonly SearchField[];
 
@@ -31,10 +32,9 @@ export abstract class Base extends SearchAccess {
   private choice: AbortController | undefined;
 
   constructor(
-    KIV: Kiv,
+    protected readonly KIV: Kiv,
     readonly options: WidgetOptions,
   ) {
-    super(KIV);
     this.question = options.question;
     this.name = options.question.name;
     this.is_compulsory = options.question.isCompulsory;
@@ -92,6 +92,49 @@ export abstract class Base extends SearchAccess {
   destroy(): void {
     this.abandon();
     this.resetWidget();
+  }
+
+  /* The search that the page collects */
+
+  protected get search() {
+    const { searchObject } = this.KIV;
+    if (!searchObject) throw new Error("No search is open");
+    return searchObject;
+  }
+
+  /** Ids arrive as numbers or texts; the same id in another form is no change, and must not start the widgets over. */
+  protected writeFields(fields: Partial<Record<SearchField, unknown>>): void {
+    const changed = Object.entries(fields).filter(
+      ([field, value]) => String(this.search.get(field) ?? "") !== String(value ?? ""),
+    );
+    this.search.set(Object.fromEntries(changed.map(([field, value]) => [field, value ?? ""])));
+  }
+
+  protected clearFields(fields: readonly SearchField[]): void {
+    this.writeFields(Object.fromEntries(fields.map((field) => [field, ""])));
+  }
+
+  /** What should be chosen, from the preselection, which gives it only once, or else from the search. */
+  protected retrieveFiltersSelected(fields: readonly SearchField[]): Partial<Record<SearchField, unknown>> {
+    const { preselectionObject } = this.KIV;
+    const wanted = fields.map((field) => {
+      const preselected = preselectionObject?.get(field);
+      preselectionObject?.unset(field);
+      return [field, realEmpty(preselected) ? this.search.get(field) : preselected];
+    });
+    return Object.fromEntries(wanted.filter(([, value]) => !realEmpty(value)));
+  }
+
+  /** Keeps the whole search in the address, for a reload, the way back and a shared link. */
+  updateQuerystringRoute(): void {
+    const { KIV, search } = this;
+    const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(search.toQuerystring())}`;
+    KIV.navigate(route, { replace: true, trigger: false }, true);
+  }
+
+  updateQuerystringRouteAndSearchAgain(): void {
+    this.updateQuerystringRoute();
+    this.KIV.searchRun.run();
   }
 
   /* Its answer */
