@@ -113,7 +113,7 @@ export interface InMemory {
   bookingFiles: UploadedDocument[];
   requestFiles: { activityid: Id | undefined; files: UploadedDocument[] };
   /** The pages of `bookings_without_answer`. */
-  sentBookings: Record<string, AvailabilitiesState>;
+  bookingPages: Record<string, AvailabilitiesState>;
   /** The booking that is on its way. */
   bookingUnderWay: { settled: Promise<void>; patient: Id | null };
   /** Whose record somebody wanted to see, and what of it, before they were asked for its code. */

@@ -290,7 +290,7 @@ describe("a booking with a file whose answer was lost", () => {
 
   it("tells after a reload that the file is not there", async () => {
     const app = await lost();
-    app.KIV.localStorage.memory.unset("sentBookings");
+    app.KIV.localStorage.memory.unset("bookingPages");
     app.KIV.AvailabilitiesApp.store = undefined;
     app.replies["GET reservations"] = found;
     await app.open("s1");

@@ -209,7 +209,7 @@ export const sentAs = (KIV: Kiv, booking: AvailabilitiesState): SentBooking =>
 
 /** The page that has sent it, as long as it lives. */
 export const pageOfSent = (KIV: Kiv, sent: Sent): AvailabilitiesState | undefined =>
-  KIV.localStorage.memory.get("sentBookings")?.[nameOf(sent)];
+  KIV.localStorage.memory.get("bookingPages")?.[nameOf(sent)];
 
 /** Whether this very visit has been sent before: the same service for the same person at the same time. */
 export function isSentBefore(KIV: Kiv, { requests }: Pick<Sent, "requests">): boolean {
@@ -232,13 +232,13 @@ export function rememberSent(
 ): void {
   keepSent(KIV, { ...asSent(KIV, booking), isMissing, ownerid });
   const { memory } = KIV.localStorage.of(ownerid) ?? {};
-  memory?.set("sentBookings", { ...memory.get("sentBookings"), [nameOf(booking)]: booking });
+  memory?.set("bookingPages", { ...memory.get("bookingPages"), [nameOf(booking)]: booking });
 }
 
 export function forgetSent(KIV: Kiv, { id, requests }: Sent): void {
   keepSent(KIV, { id, requests: requests ?? {} }, false);
-  const { [nameOf({ id, requests })]: _, ...others } = KIV.localStorage.memory.get("sentBookings") ?? {};
-  KIV.localStorage.memory.set("sentBookings", others);
+  const { [nameOf({ id, requests })]: _, ...others } = KIV.localStorage.memory.get("bookingPages") ?? {};
+  KIV.localStorage.memory.set("bookingPages", others);
 }
 
 /** The patient has heard elsewhere that it is booked. */
