@@ -60,7 +60,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "kit",
       test: sources(
-        "kit/([^/]+.tsx|window-form.ts)",
+        "kit/([^/]+.tsx|(window-form|use-app-event).ts)",
         "kit/(actions|display|page-inputs|theme)/[^/]+.tsx",
         "kit/overlays/(confirm-)?dialog.tsx",
         "kit/inputs/(label|field|form-field|text-input|text-area|toggle|checkbox).tsx",
