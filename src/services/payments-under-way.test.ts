@@ -5,6 +5,7 @@ import {
   endUnderWay,
   findUnderWay,
   forgetUnderWay,
+  isLeftToProvider,
   rememberUnderWay,
   type UnderWay,
 } from "./payments-under-way.ts";
@@ -59,8 +60,9 @@ it("a further step belongs to its attempt, and ends with it", () => {
   const [first] = begin("provider", "sent");
   vi.advanceTimersByTime(1000);
   const next = rememberUnderWay(KIV, KEY, "provider", first);
+  expect([by(), findUnderWay(KIV, KEY, isLeftToProvider)?.at]).toEqual(["sent", next]);
   forgetUnderWay(KIV, KEY, ({ at }) => at === next);
-  expect(by()).toBe("sent");
+  expect([by(), findUnderWay(KIV, KEY, isLeftToProvider)]).toEqual(["sent", undefined]);
   forgetUnderWay(KIV, KEY);
   expect(by()).toBeUndefined();
 });

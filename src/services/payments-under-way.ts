@@ -59,8 +59,9 @@ export const forgetUnderWay = (KIV: Kiv, key: string, isOver: Test = () => true)
 export function findUnderWay(KIV: Kiv, key: string, isWanted: Test = () => true): UnderWay | undefined {
   const userid = String(KIV.getLoggedUserId());
   const attempts = (read(KIV)[key] ?? [])
-    .filter((one) => String(one.ownerid) === userid && isWanted(one))
-    .map((one): UnderWay => (one.by === "paid" && !isFresh(one) ? { ...one, by: "unheard" } : one));
+    .filter(({ ownerid }) => String(ownerid) === userid)
+    .map((one): UnderWay => (one.by === "paid" && !isFresh(one) ? { ...one, by: "unheard" } : one))
+    .filter(isWanted);
   const latest = (by: UnderWay["by"]) => attempts.findLast((one) => one.by === by);
   return latest("paid") ?? latest("sent") ?? attempts.at(-1);
 }

@@ -54,12 +54,12 @@ function isOutdated(KIV: Kiv, payment: RunningPayment, now: PaymentEntity): bool
 
 /** Another window has paid at the provider's, or is there: whoever wants to go there too is told so, once. */
 function isAtProviderElsewhere(KIV: Kiv, payment: RunningPayment): boolean {
-  const other = findUnderWay(KIV, payment.key);
-  if (other?.by === "paid") {
+  if (findUnderWay(KIV, payment.key)?.by === "paid") {
     payment.view.progress.advance("leave");
     return payment.ends.reported("success");
   }
-  if (!other || !isLeftToProvider(other) || other.at <= (payment.knownAttempt ?? 0)) return false;
+  const other = findUnderWay(KIV, payment.key, isLeftToProvider);
+  if (!other || other.at <= (payment.knownAttempt ?? 0)) return false;
   tellOfProvider(KIV, payment, other);
   return true;
 }
@@ -136,6 +136,7 @@ async function sendAlone(
   const answer = await postPayment(KIV, kind, id, data, payment.outcome, onWithheld);
   // What comes after the patient has left still tells the next visit whether there is something to find out.
   if (answer?.exception === ONGOING) leaveToProvider(KIV, payment, payment.attempt);
+  else if (answer?.result === "OK") forgetUnderWay(KIV, key);
   else if (answer) forgetAttempt(KIV, payment);
   announcePayment(KIV, payment.kind);
   if (payment.isOver()) {
