@@ -392,7 +392,8 @@ describe("a chosen slot", () => {
     await lose();
     void made.dispatch(store.confirmUpdate(KIV));
     // Before the appointment is moved once more.
-    await next().answer({ result: "OK", return: from });
+    const looking = await vi.waitFor(next);
+    await looking.answer({ result: "OK", return: from });
     const later = next();
     window.dispatchEvent(new Event("online"));
     expect(next).toThrow();
