@@ -203,6 +203,20 @@ describe("the ledger", () => {
     expect(send).toHaveBeenLastCalledWith(expect.anything(), undefined);
   });
 
+  it.each([
+    ["the same", "A", "note:1"],
+    ["another one", "B", "note:2"],
+  ])(
+    "lets %s be sent after a while when nobody can ever tell what has become of the first",
+    async (_, text, matter) => {
+      const making = { ...kind, isNew: true };
+      await afterSilence(making);
+      await vi.advanceTimersByTimeAsync(11 * 60_000);
+      send.mockResolvedValueOnce({ result: "OK" });
+      expect((await change(making, text, matter)).state).toBe("made");
+    },
+  );
+
   it("does not send what was chosen in ignorance of an earlier change, which has arrived after all", async () => {
     await afterSilence();
     stored = ["A"];

@@ -94,6 +94,11 @@ const isLatest = ({ entry }: { entry: Entry }) => latest.get(entry.matter)?.entr
 
 /** Longest wait for one look, in milliseconds: a line may be dead without a word. */
 const PATIENCE = 20_000;
+/**
+ * Longest that an unknown change holds back others, in milliseconds. Of some nobody can ever tell: the appointment that
+ * a document was sent to may be gone.
+ */
+const HOLDS_BACK = 10 * 60_000;
 /** Between the looks, in milliseconds; the last one stays. */
 const WAITS = [3000, 5000, 10_000, 20_000, 40_000, 60_000];
 
@@ -308,6 +313,7 @@ async function settleEarlier<Data extends object, Found>(
     // What makes nothing new can be sent as often as it takes.
     if (isSame && !found && !kind.isNew) continue;
     if (isOpen(entry) && !found) {
+      if (Date.now() - entry.at > HOLDS_BACK) continue;
       change.hasHeldBack ||= !isSame;
       return { held: isSame ? { state: "unknown" } : { state: "notMade", msg: t("Kiv Change Waits") } };
     }

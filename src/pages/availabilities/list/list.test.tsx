@@ -131,6 +131,19 @@ describe("on a phone", () => {
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
     expect(next().query).toMatchObject({ start_date: "09/03/2026" });
   });
+
+  test("a list that is refreshed while somebody reads it still shows the same day, with all its times", async () => {
+    const free = () => [...day(1), ...day(7, "2026-03-04"), ...day(1, "2026-03-02", { resourceid: "8" })];
+    const { KIV, next } = await open({ slots: free() });
+    const row = within(screen.getAllByRole("article")[0] as HTMLElement);
+    fireEvent.click(row.getByRole("button", { name: "Next day" }));
+    fireEvent.click(row.getByRole("button", { name: "More times" }));
+    vi.setSystemTime(Date.now() + 600_000);
+    act(() => void KIV.trigger("data:aged"));
+    await act(() => next().answer(found(free().slice(0, -2).concat(free().slice(-1)))));
+    row.getByText("Wednesday 4 March");
+    expect(times()).toHaveLength(6 + 1);
+  });
 });
 
 test("times show in the clinic's way, marked when they are reserved or meet something else, and never as markup", async () => {

@@ -29,16 +29,18 @@ function MobileDayPager({ days }: { days: WeekRow["days"] }) {
   const isFirstPage = useAvailabilities(currentPage) === 1;
   const goBackAWeek = useStoreAction(prevWeek);
   const goOnAWeek = useStoreAction(nextWeek);
-  const start = { days, position: 0, isExpanded: false };
-  const [kept, setShown] = useState(start);
-  const { position, isExpanded } = kept.days === days ? kept : start;
+  const [shown, setShown] = useState({ date: "", isExpanded: false });
   const filled = daysWithSlots(days);
+  // By its date: the list may be refreshed while somebody reads it.
+  const found = filled.findIndex(({ start_date }) => start_date === shown.date);
+  const position = Math.max(found, 0);
+  const isExpanded = found >= 0 && shown.isExpanded;
   const day = filled[position];
   if (!day) return null;
 
   const isFirst = position === 0;
   const isStart = isFirst && isFirstPage;
-  const show = (next: number) => setShown({ days, position: next, isExpanded: false });
+  const show = (next: number) => setShown({ date: filled[next]?.start_date ?? "", isExpanded: false });
   const goBack = () => {
     if (!isFirst) show(position - 1);
     else if (!isStart) void goBackAWeek();
@@ -72,7 +74,7 @@ function MobileDayPager({ days }: { days: WeekRow["days"] }) {
         slotsPerRow={4}
         hideRowsIndex={1}
         isExpanded={isExpanded}
-        onExpand={() => setShown({ days, position, isExpanded: true })}
+        onExpand={() => setShown({ date: day.start_date ?? "", isExpanded: true })}
       />
     </div>
   );
