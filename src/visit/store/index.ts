@@ -5,7 +5,7 @@
  * | action | asks the platform for | leaves behind |
  * |---|---|---|
  * | fetchAvailabilities, confirmRetry, tryAgain | the shown week again, or the first one with slots | rows, or the empty card |
- * | refreshTimes | the shown week again, behind the list | rows without what is over or taken |
+ * | refreshTimes (`refreshing.ts`) | the shown week again, behind the list | rows without what is over or taken |
  * | nextWeek | each place's next page, from the day after the shown week | the next page |
  * | prevWeek | the page before, by its first day; weeks without slots are passed over | an earlier page |
  * | goToDateResults | the week from the chosen day | as many pages on as weeks lie between |
@@ -38,7 +38,6 @@ export * from "./hooks.ts";
 export * from "./load.ts";
 export * from "./moving.ts";
 export * from "./next-of-resource.ts";
-export { refreshTimes } from "./refreshing.ts";
 export { searchAgain as fetchAvailabilities, translateTimes } from "./searching.ts";
 export * from "./selectors.ts";
 export * from "./state.ts";

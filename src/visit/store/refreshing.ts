@@ -9,16 +9,13 @@ import { drawWeek, request, showWeek } from "./searching.ts";
 import { isPageOpen, searchNameOf, searchOf } from "./selectors.ts";
 import { isBefore } from "./weeks.ts";
 
-/** Milliseconds for which an answer counts as true. */
-const FRESH = 60_000;
-
 /** Asks for the same week again. Where nobody can tell, what is known stands as it was. */
 const refresh =
   (KIV: Kiv, name: SearchName): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const search = searchOf(getState(), name);
     const { pageCounter: page, startDatePages, wanted, rawResponse } = search;
-    if (rawResponse.length === 0 || Date.now() - search.searchedAt < FRESH) return;
+    if (rawResponse.length === 0) return;
     const today = formatTodayInstanceDate(KIV);
     const first = startDatePages[page];
     const start_date = first && isBefore(KIV, first, today) ? today : first;

@@ -6,6 +6,7 @@ import { decodeQuery } from "../../utilities/query.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
 import * as store from "./index.ts";
+import { refreshTimes } from "./refreshing.ts";
 
 type Setup = Parameters<typeof slotKiv>;
 
@@ -290,7 +291,7 @@ describe("a chosen slot", () => {
     const rows = () => store.weekRows(made.getState()).length;
     const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
     const refresh = async (answer: SlotAnswer) => {
-      void made.dispatch(store.refreshTimes(KIV));
+      void made.dispatch(refreshTimes(KIV));
       await next().answer(answer);
     };
     await refresh(refused("NO_ANSWER"));

@@ -3,10 +3,11 @@ import { useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import {
   COMPARED_SIDE_BY_SIDE_VIEW,
+  currentSearch,
   handleBackButton,
   isRescheduling,
-  refreshTimes,
   useAvailabilities,
+  useAvailabilitiesDispatch,
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { InsuranceComparisonSideBySide } from "../comparison/side-by-side.tsx";
@@ -54,11 +55,22 @@ function useHeaderWithBack(): void {
   }, [KIV, goBack]);
 }
 
+/** Milliseconds after which a time may be over, or somebody else's. */
+const FRESH = 60_000;
+
 /** Also for whoever comes back to the list after a while on the booking summary. */
 function useFreshTimes(): void {
-  const refresh = useStoreAction(refreshTimes);
-  useEffect(() => void refresh(), [refresh]);
-  useAppEvent("data:aged", () => void refresh());
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const searchedAt = useAvailabilities((state) => currentSearch(state).searchedAt);
+  const look = () => {
+    if (searchedAt === 0 || Date.now() - searchedAt < FRESH) return;
+    // It comes when it is needed: the first list must not wait for it.
+    import("../../../visit/store/refreshing.ts").then(({ refreshTimes }) => dispatch(refreshTimes(KIV)), KIV.log);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once each time the list opens
+  useEffect(look, []);
+  useAppEvent("data:aged", look);
 }
 
 export function AvailabilitiesPage() {
