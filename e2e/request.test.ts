@@ -167,7 +167,17 @@ test("staff are asked whom a request is for, and nothing is noted down for the n
   await choose("Jacopo Villa");
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Choose another patient" }).click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("INPUT");
   await choose("Leo Rinaldi");
+  const refusal = { result: "ERROR", msg: "Our nurse is away." };
+  run.platform.control({ fail: [{ match: "_apprequest", status: 200, answer: refusal }] });
+  await send(page).click();
+  const refused = page.getByText("Our nurse is away.");
+  await refused.waitFor();
+  // The form comes back beside it.
+  await send(page).waitFor();
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  expect(await refused.count()).toBe(1);
   await page.route(/_apprequest/, () => {}, { times: 1 });
   const isSent = page.waitForRequest(/_apprequest/);
   await send(page).click();

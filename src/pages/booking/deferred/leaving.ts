@@ -70,6 +70,8 @@ export const choosePatient =
     // That somebody has to be chosen.
     KIV.execute("KIV:clearAlert");
     dispatch(setSelectedUser({ id: memberid, name: withBirthday(firstRow, raw.birthday) }));
+    // The form comes back after a request that failed, and must not choose once more.
+    dispatch(setFoundPatient(null));
     notePatient(KIV, memberid);
   };
 
@@ -79,7 +81,6 @@ export const changePatient =
   (dispatch, getState) => {
     const { deferredObject, summaryInfo } = getState().global;
     dispatch(setDeferredObject({ deferredObject: omitKeys(deferredObject, prescribed), summaryInfo }));
-    dispatch(setFoundPatient(null));
     dispatch(setSelectedUser(null));
     dispatch(restoreDocuments([]));
     notePatient(KIV, null);

@@ -28,6 +28,7 @@ export function DeferredPatient() {
         </>
       ) : (
         <PatientChoice
+          isNext
           onRecent={(id) => void dispatch(getPatient(KIV, id))}
           onRegister={() => dispatch(addPerson(KIV, "admin/profile/new"))}
         />

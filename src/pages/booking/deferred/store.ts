@@ -64,6 +64,11 @@ const globalSlice = createSlice({
       state.isUnanswered = true;
     },
   },
+  extraReducers: (builder) =>
+    // Nothing has been sent for the next one yet.
+    builder.addCase(setSelectedUser, (state) => {
+      state.isUnanswered = false;
+    }),
 });
 
 type SetName = keyof RequestFields;

@@ -17,7 +17,7 @@ export const mayChangePatient = (KIV: Kiv): boolean =>
 interface PatientChoiceProps {
   /** What is known of a caller whom the front desk has noted down. */
   contact?: string;
-  /** Somebody else was chosen before. */
+  /** A name can be typed at once. */
   isNext?: boolean;
   onRecent: (id: Id) => void;
   /** Leads to the page on which a patient is registered. */
