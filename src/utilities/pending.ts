@@ -26,6 +26,21 @@ export async function untilAnswered<Answer>(
   return untilAnswered(ask, tries - 1);
 }
 
-/** While one window of the browser does what has this name, the others wait with it. */
-export const inOneWindow = <Value>(name: string, run: () => Promise<Value>): Promise<Value> =>
-  "locks" in navigator ? navigator.locks.request(name, run) : run();
+/**
+ * While one window of the browser does what has this name, the others wait with it, at most for so many milliseconds: a
+ * window may sleep. A frame that may store nothing is given no locks, and does it all the same.
+ */
+export async function inOneWindow<Value>(name: string, run: () => Promise<Value>, patience?: number): Promise<Value> {
+  let running: Promise<Value> | undefined;
+  const runOnce = () => {
+    running ??= run();
+    return running;
+  };
+  if ("locks" in navigator) {
+    const waiting = new AbortController();
+    const timer = patience && setTimeout(() => waiting.abort(), patience);
+    await navigator.locks.request(name, { signal: waiting.signal }, runOnce).catch(() => {});
+    clearTimeout(timer);
+  }
+  return runOnce();
+}

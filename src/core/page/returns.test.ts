@@ -14,9 +14,10 @@ it("tells of each return once, and after a while also that what stands there has
     vi.spyOn(document, "visibilityState", "get").mockReturnValue(state);
     document.dispatchEvent(new Event("visibilitychange"));
   };
-  const returnAfter = (seconds: number) => {
+  const returnAfter = (seconds: number, beside = 0) => {
     told.length = 0;
     window.dispatchEvent(new Event("blur"));
+    vi.advanceTimersByTime(beside * 1000);
     turn("hidden");
     vi.advanceTimersByTime(seconds * 1000);
     turn("visible");
@@ -24,5 +25,6 @@ it("tells of each return once, and after a while also that what stands there has
     vi.advanceTimersByTime(1000);
     return told.join();
   };
-  expect([returnAfter(5), returnAfter(300), returnAfter(5)]).toEqual(["seen", "seen,aged", "seen"]);
+  const times = [returnAfter(5), returnAfter(300), returnAfter(5), returnAfter(5, 300), returnAfter(5)];
+  expect(times).toEqual(["seen", "seen,aged", "seen", "seen,aged", "seen"]);
 });

@@ -19,15 +19,16 @@ const WHILE = 60_000;
 const TOGETHER = 50;
 
 export function watchReturns(KIV: Kiv): void {
-  let leftAt = Date.now();
+  let leftAt: number | undefined = document.hasFocus() ? undefined : Date.now();
   let timer: ReturnType<typeof setTimeout>;
   const leave = () => {
     clearTimeout(timer);
-    leftAt = Date.now();
+    // A window beside another one may be put away much later.
+    leftAt ??= Date.now();
   };
   const tell = () => {
-    const isAged = Date.now() - leftAt > WHILE;
-    leftAt = Date.now();
+    const isAged = leftAt !== undefined && Date.now() - leftAt > WHILE;
+    leftAt = undefined;
     KIV.trigger("app:seen");
     if (!isAged) return;
     dropAnswers(KIV, "appointments");

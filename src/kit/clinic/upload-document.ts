@@ -121,10 +121,9 @@ export const addDocument = platformAction(
     });
     if (outcome !== "made") throw new Refusal(msg ?? "");
     // Whether another file of this name has arrived nobody can tell any more: sent again, it must not be taken for this one.
-    for (const { kind, matter: other, data } of openEntries(KIV)) {
-      const isOther =
-        kind === newDocument.name && other !== matter && (data as { filename?: string }).filename === filename;
-      if (isOther) forgetChange(KIV, other);
+    for (const { kind, matter: other } of openEntries(KIV)) {
+      const isOther = other !== matter && other.startsWith(`document:${resid}:${filename}:`);
+      if (kind === newDocument.name && isOther) forgetChange(KIV, other);
     }
     const stored = now ?? (answer?.return as Partial<UploadedDocument> | undefined);
     return { document: { ...document, content: undefined, ...stored } };

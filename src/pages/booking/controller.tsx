@@ -30,6 +30,7 @@ import {
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { findSlots } from "./find-slots.ts";
+import { staysUnanswered } from "./finding.ts";
 import { findOut, hasArrivedSince, insertReservation, untilSettled } from "./insert.ts";
 import {
   findBooked,
@@ -97,7 +98,10 @@ function leaveToEarlierCaller(KIV: Kiv, id: Id, patient: Id | null): void {
  * whether that appointment exists is known before any other form is shown, or the patient books a second visit.
  */
 async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, sent: SentBooking): Promise<void> {
-  if (sent.isTold && String(sent.id) !== String(id)) return forgetSent(KIV, sent);
+  const isOther = String(sent.id) !== String(id);
+  if (sent.isTold && isOther) return forgetSent(KIV, sent);
+  // Another window may only just have sent it, and hears of it by itself.
+  if (isOther && !pageOfSent(KIV, sent) && !(await staysUnanswered(KIV, sent))) return;
   if (sent.isMissing && !(await hasArrivedSince(KIV, sent.requests))) return;
   const requests = Object.values(sent.requests);
   store.dispatch(setSelectedId(sent.id));

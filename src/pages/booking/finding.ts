@@ -7,7 +7,7 @@ import { isReservationActive } from "../../records/reservation-status.ts";
 import { startsWith } from "../../utilities/clock.ts";
 import { inOneWindow, pause } from "../../utilities/pending.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
-import { noteTold, patientOfSent, type SentBooking } from "./kept-booking.ts";
+import { isSentBefore, noteTold, patientOfSent, type SentBooking } from "./kept-booking.ts";
 import { type BookedReservation, findReservations, type ReservationRequest } from "./requests.ts";
 
 /** The list may hold the visits of the whole family. */
@@ -34,23 +34,34 @@ type Requests = Record<string, ReservationRequest>;
 /** Longest wait for another window, in milliseconds. */
 const PATIENCE = 20_000;
 
+const lockOf = (requests: Requests) => `booking/${patientOfSent({ requests })}`;
+
 /** Sends a booking. Other windows look for it only when that is over. */
 export const sendAlone = <Answer>(requests: Requests, send: () => Promise<Answer>): Promise<Answer> =>
-  inOneWindow(`booking/${patientOfSent({ requests })}`, send);
+  inOneWindow(lockOf(requests), send, PATIENCE);
+
+/** Whether no other window is sending a booking for this patient any more. */
+const isSent = (requests: Requests): Promise<boolean> =>
+  Promise.race([inOneWindow(lockOf(requests), async () => true), pause(PATIENCE).then(() => false)]);
+
+/** Whether nobody has heard of it, once no other window is sending for this patient any more. */
+export async function staysUnanswered(KIV: Kiv, { requests }: SentBooking): Promise<boolean> {
+  await isSent(requests);
+  return isSentBefore(KIV, { requests });
+}
 
 /** The appointments that the requests have led to; empty unless each has, nothing when the platform cannot be asked. */
 export async function findBooked(
   KIV: Kiv,
   requests: Requests,
 ): Promise<[slotId: string, BookedReservation][] | undefined> {
-  const isSent = await Promise.race([sendAlone(requests, async () => true), pause(PATIENCE)]);
-  if (!isSent) return undefined;
+  const isOver = await isSent(requests);
   const found: [string, BookedReservation][] = [];
   for (const [slotId, request] of Object.entries(requests)) {
     const list = await findReservations(KIV, request.userid as Id, String(request.start_date));
     if (!list) return undefined;
     const booked = list.find((one) => isBookedAs(KIV, request, one));
-    if (!booked) return [];
+    if (!booked) return isOver ? [] : undefined;
     found.push([slotId, booked]);
   }
   return found;

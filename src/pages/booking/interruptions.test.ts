@@ -212,6 +212,40 @@ describe("a booking whose patient has gone on", () => {
     expect(app.posts()).toHaveLength(1);
   });
 
+  it("leaves it to another window that is still sending to hear of it", async () => {
+    const app = await opened();
+    const { permanentLocalStorage: shared } = app.KIV;
+    const visit = { userid: "6", activityid: "12", resourceid: "7", start_date: "28/03/2026", startTime: "09:00" };
+    shared.set("bookings_without_answer", [{ ownerid: "5", id: "s9", requests: { 412: visit } }]);
+    app.replies["GET reservations"] = { result: "OK", return: { results: [{ ...at9, memberid: "6" }] } };
+    const request = async (_name: string, _options: LockOptions, run: () => Promise<unknown>) => {
+      shared.unset("bookings_without_answer");
+      return run();
+    };
+    vi.stubGlobal("navigator", { onLine: true, locks: { request } });
+    const next = await app.comeBack({}, "s2");
+    expect([next.getState().bookingStep, app.visits]).toEqual(["form", []]);
+  });
+
+  it("is over once the same time was booked in another search, where it has another name", async () => {
+    const app = await opened();
+    app.replies["POST reservations"] = "lost";
+    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    await app.book();
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = withSlots(app, slot({ id: "s7" }), slot({ id: "s8", startTime: "11:00" }));
+    await app.open({}, "s7");
+    app.replies["POST reservations"] = accepted();
+    void store.dispatch(book(app.KIV));
+    await settled();
+    expect(app.visits).toHaveLength(1);
+    app.replies["GET reservations"] = { result: "OK", return: { results: [at9] } };
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const next = withSlots(app, slot({ id: "s8", startTime: "11:00" }));
+    await app.open({}, "s8");
+    expect([app.visits.length, next.getState().bookingStep]).toEqual([1, "form"]);
+  });
+
   it("lets the front desk go on with the next caller in the same list", async () => {
     const app = await opened({}, { isAdminLoggedIn: () => true });
     await app.open({ activityid: "12", userid: "5" });

@@ -22,6 +22,8 @@ import type { ReservationRequest } from "./requests.ts";
 /** A booking of which nobody knows yet what has become of it. */
 export interface SentBooking {
   ownerid?: Id | undefined;
+  /** Milliseconds. */
+  at?: number;
   /** Slot or solution. */
   id: Id | null;
   /** Whether the list of appointments has been looked at without finding it. */
@@ -199,9 +201,15 @@ function asSent(KIV: Kiv, booking: AvailabilitiesState): SentBooking {
   return { id, requests: Object.fromEntries(visits), whom, hasFiles: uploadDocument.documents.data.length > 0 };
 }
 
+/** Milliseconds after which the platform carries out nothing any more, and the list of appointments tells all. */
+const SENT_LASTS = 24 * 3_600_000;
+
+const allSent = (KIV: Kiv): SentBooking[] =>
+  (KIV.permanentLocalStorage.get(SENT) ?? []).filter(({ at = Date.now() }) => Date.now() - at < SENT_LASTS);
+
 /** What this person has sent without an answer, from any window. */
 export const findSent = (KIV: Kiv): SentBooking[] =>
-  (KIV.permanentLocalStorage.get(SENT) ?? []).filter((one) => String(one.ownerid) === String(KIV.getLoggedUserId()));
+  allSent(KIV).filter((one) => String(one.ownerid) === String(KIV.getLoggedUserId()));
 
 /** What is known of a booking once its page is gone. */
 export const sentAs = (KIV: Kiv, booking: AvailabilitiesState): SentBooking =>
@@ -211,16 +219,22 @@ export const sentAs = (KIV: Kiv, booking: AvailabilitiesState): SentBooking =>
 export const pageOfSent = (KIV: Kiv, sent: Sent): AvailabilitiesState | undefined =>
   KIV.localStorage.memory.get("bookingPages")?.[nameOf(sent)];
 
-/** Whether this very visit has been sent before: the same service for the same person at the same time. */
-export function isSentBefore(KIV: Kiv, { requests }: Pick<Sent, "requests">): boolean {
-  const visitsOf = (sent: Pick<Sent, "requests">) =>
-    Object.values(sent.requests ?? {}).map((one) => [one.userid, one.activityid, one.start_date, one.startTime].join());
-  const visits = visitsOf({ requests });
-  return findSent(KIV).some((sent) => visits.every((visit) => visitsOf(sent).includes(visit)));
+/**
+ * Whether all of these visits are among those of `sent`: the same service for the same person at the same time, which
+ * another search, or another insurance, may name otherwise.
+ */
+function isPartOf(visits: Pick<Sent, "requests">, sent: Sent): boolean {
+  const visitsOf = ({ requests }: Pick<Sent, "requests">) =>
+    Object.values(requests ?? {}).map((one) => [one.userid, one.activityid, one.start_date, one.startTime].join());
+  return visitsOf(visits).every((visit) => visitsOf(sent).includes(visit));
 }
 
+/** Whether this very visit has been sent before. */
+export const isSentBefore = (KIV: Kiv, visit: Pick<Sent, "requests">): boolean =>
+  findSent(KIV).some((sent) => isPartOf(visit, sent));
+
 function keepSent(KIV: Kiv, sent: SentBooking, isOpen = true): void {
-  const others = (KIV.permanentLocalStorage.get(SENT) ?? []).filter((one) => nameOf(one) !== nameOf(sent));
+  const others = allSent(KIV).filter((one) => nameOf(one) !== nameOf(sent) && !isPartOf(one, sent));
   KIV.permanentLocalStorage.set(SENT, isOpen ? [...others, sent] : others);
 }
 
@@ -230,7 +244,7 @@ export function rememberSent(
   booking: AvailabilitiesState,
   { isMissing = false, ownerid = KIV.getLoggedUserId() }: Pick<SentBooking, "isMissing" | "ownerid"> = {},
 ): void {
-  keepSent(KIV, { ...asSent(KIV, booking), isMissing, ownerid });
+  keepSent(KIV, { ...asSent(KIV, booking), isMissing, ownerid, at: Date.now() });
   const { memory } = KIV.localStorage.of(ownerid) ?? {};
   memory?.set("bookingPages", { ...memory.get("bookingPages"), [nameOf(booking)]: booking });
 }

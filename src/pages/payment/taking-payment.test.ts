@@ -200,7 +200,7 @@ test("a window waits for what another one is sending", async () => {
 });
 
 test("a payment whose answer nobody gets any more does not keep the next person from paying", async () => {
-  const request = vi.fn((_name: string, run: () => Promise<unknown>) => run());
+  const request = vi.fn((_name: string, _options: LockOptions, run: () => Promise<unknown>) => run());
   vi.stubGlobal("navigator", { locks: { request } });
   const app = await opened();
   const { ajaxRest } = app.KIV;

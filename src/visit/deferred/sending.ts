@@ -2,6 +2,7 @@ import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { forgetChange, makeChange } from "../../core/page/ledger.ts";
+import { watchPage } from "../../core/page/left-page.ts";
 import type { Outcome as Finder } from "../../core/page/outcome.ts";
 import { explainException, HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
@@ -170,6 +171,7 @@ const envelopes: Record<Result["kind"], ResponseEnvelope | undefined> = {
  * the way.
  */
 export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
+  const isLeft = watchPage();
   const requestedFor = filledIn?.requestedFor ?? (await personAskedFor(KIV, asked));
   const request = await withOwnPrescription(KIV, asked, requestedFor);
   // Asked for first: the connection may be gone afterwards, or the page loaded anew.
@@ -181,6 +183,7 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
     matter,
     about,
     data: { patient },
+    isShown: () => !isLeft(),
     async send(sender) {
       outcome = { ...(await sendEach(KIV, request, sender, { ...filledIn, requestedFor })), sender };
       return envelopes[outcome.kind];

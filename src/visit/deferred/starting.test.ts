@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import { noteLeftPage } from "../../core/page/left-page.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { fakeKiv, windowStore } from "../../core/testing.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
@@ -194,6 +195,17 @@ test("a prescription is for its own patient, and does not go along for another o
     ["8", "050A1"],
     ["5", undefined],
   ]);
+});
+
+test("whoever leaves while the patient is being looked up is not led away by the answer", async () => {
+  const ajaxRest = async ({ searchPath }: RequestOptions) => {
+    if (searchPath === "users/1001") noteLeftPage();
+    return { result: "OK" };
+  };
+  const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
+  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  const { kind, sender } = await sendRequest(KIV, request);
+  expect([kind, sender?.isHere()]).toEqual(["sent", false]);
 });
 
 test("the same request for another person leaves what was said of the first", async () => {
