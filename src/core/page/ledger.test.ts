@@ -224,6 +224,16 @@ describe("the ledger", () => {
     expect([messages().at(-1), send.mock.calls.length]).toEqual(["Kiv Change Arrived Kiv Change Held Back", 1]);
   });
 
+  it("goes on looking for what was left open before a reload, also when the next change is quicker than the start", async () => {
+    const entry = { kind: "note", matter: "note:7", about: "Note A", data: { text: "A" }, state: "unknown" };
+    session.changes = [{ ...entry, ownerid: "1", at: Date.now() }];
+    stored = undefined;
+    expect((await change(kind, "B", "note:7")).state).toBe("notMade");
+    stored = ["A"];
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(messages().at(-1)).toBe("Note A: Kiv Change Arrived Kiv Change Held Back");
+  });
+
   it("forgets at once what was refused", async () => {
     send.mockResolvedValue({ result: "ERROR", msg: "Too late" });
     const making = { ...kind, isNew: true };

@@ -277,7 +277,9 @@ async function runningChange(KIV: Kiv, entry: Entry, like: ChangeKind<never>): P
   if (running && isOwn(KIV, running.entry)) return running;
   const kind = entry.kind === like.name ? like : await kindTable[entry.kind]?.();
   const change = kind && prepare(KIV, kind as ChangeKind<object>, entry, { isShown: () => false });
-  return change && isOpen(entry) ? begin(change) : change;
+  // The start may not have come to it yet, or not have had the code for it.
+  if (change && isOpen(entry)) void follow(begin(change));
+  return change;
 }
 
 interface Earlier<Found> {
