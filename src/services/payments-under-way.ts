@@ -1,6 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { inOneWindow } from "../utilities/pending.ts";
+import { inOneWindow } from "../utilities/one-window.ts";
 
 /**
  * What every window of this browser has to know of an attempt to pay without an outcome: `sent` to the platform, left to

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { inOneWindow } from "./pending.ts";
+import { inOneWindow } from "./one-window.ts";
 
 afterEach(() => {
   vi.unstubAllGlobals();
