@@ -203,6 +203,16 @@ describe("the ledger", () => {
     expect(send).toHaveBeenLastCalledWith(expect.anything(), undefined);
   });
 
+  it("does not call unsent what is being sent again", async () => {
+    const making = { ...kind, isNew: true };
+    await afterSilence(making);
+    expect((await change(making, "B", "note:2")).state).toBe("notMade");
+    stored = ["A"];
+    send.mockResolvedValueOnce({ result: "OK" });
+    expect((await change(making, "B", "note:2")).state).toBe("made");
+    expect(messages().at(-2)).toBe("Note A: Kiv Change Arrived");
+  });
+
   it.each([
     ["the same", "A", "note:1"],
     ["another one", "B", "note:2"],

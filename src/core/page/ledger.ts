@@ -79,8 +79,8 @@ interface Change<Data extends object = object, Found = unknown> extends ChangePa
   whose: string;
   /** Nobody waits for it any more: the person knows that nobody can tell yet. */
   isLetGo?: boolean;
-  /** Something else was to be sent meanwhile, and was not. */
-  hasHeldBack?: boolean;
+  /** The matters of what was to be sent meanwhile, and was not. */
+  heldBack: Set<string>;
   /** The same was sent before, without an answer. */
   isAgain?: boolean;
   /** Resolves once an answer has come, or was looked for. */
@@ -119,7 +119,8 @@ function prepare<Data extends object, Found>(
   const { matter, about } = entry;
   const isShown = () => !change.isLetGo && (page.isShown?.() ?? true);
   const outcome = awaitOutcome(KIV, { about, matter, isShown });
-  const change: Change<Data, Found> = { ...page, KIV, kind, entry, whose: KIV.localStorage.whose, outcome };
+  const { whose } = KIV.localStorage;
+  const change: Change<Data, Found> = { ...page, KIV, kind, entry, whose, outcome, heldBack: new Set() };
   return change;
 }
 
@@ -148,7 +149,7 @@ async function look<Data extends object, Found>({
 
 /** What there is to say of it. */
 function wordsOf<Data extends object, Found>(
-  { KIV, kind, entry, hasHeldBack }: Change<Data, Found>,
+  { KIV, kind, entry, heldBack }: Change<Data, Found>,
   result: Result<Found>,
   isHere = false,
 ): Words {
@@ -158,7 +159,7 @@ function wordsOf<Data extends object, Found>(
     ...(answer?.msg && { msg: answer.msg }),
     ...kind.words?.(KIV, entry.data, result, isHere),
   };
-  return { ...words, msg: hasHeldBack && state !== "unknown" ? `${msg} ${t("Kiv Change Held Back")}` : msg };
+  return { ...words, msg: heldBack.size > 0 && state !== "unknown" ? `${msg} ${t("Kiv Change Held Back")}` : msg };
 }
 
 /** To whoever still waits, in the page where it has an answer of its own; by its name to a person who has gone on. */
@@ -303,7 +304,9 @@ async function settleEarlier<Data extends object, Found>(
   for (const rival of rivals) {
     const change = await runningChange(KIV, rival, kind);
     if (!change) continue;
-    const { entry } = change;
+    const { entry, heldBack } = change;
+    // Now it is sent.
+    heldBack.delete(matter);
     if (entry.state === "sent") await Promise.race([change.isAnswered, pause(PATIENCE)]);
     const isOfMatter = entry.matter === matter;
     const isOfKind = entry.kind === kind.name;
@@ -316,7 +319,7 @@ async function settleEarlier<Data extends object, Found>(
     if (isSame && !found && !kind.isNew) continue;
     if (isOpen(entry) && !found) {
       if (Date.now() - entry.at > HOLDS_BACK) continue;
-      change.hasHeldBack ||= !isSame;
+      if (!isSame) heldBack.add(matter);
       return { held: isSame ? { state: "unknown" } : { state: "notMade", msg: t("Kiv Change Waits") } };
     }
     if (isSame) earlier.found = found as Look<Found> | undefined;
@@ -324,7 +327,7 @@ async function settleEarlier<Data extends object, Found>(
     else if (!isOfMatter) conclude(change, found);
     else if (found?.isMade && !isOfKind) {
       // Whoever has cancelled an appointment and then confirms it has not seen that it was cancelled.
-      change.hasHeldBack = true;
+      heldBack.add(matter);
       const { state, now } = note(change, "found", found, true);
       return { held: { state: "notMade", msg: wordsOf(change, { state, now }).msg } };
     } else note(change, found?.isMade ? "found" : "missing", { now: found?.now }, true);
