@@ -129,6 +129,32 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await page.getByText("Anna Rinaldi (12/04/1984): The appointment is cancelled.").waitFor();
   await row.waitFor({ state: "detached" });
+
+  // The next patient's list does not move under the hand for it.
+  let letGo = () => {};
+  await page.route(/reservations\/\d+\?/, async (route) => {
+    if (route.request().method() !== "DELETE") return route.fallback();
+    await new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    await route.continue();
+  });
+  const isSent = page.waitForRequest((request) => request.method() === "DELETE");
+  await rows(page)
+    .filter({ hasText: "Dermatology visit" })
+    .first()
+    .getByRole("button", { name: /^Cancel appointment/ })
+    .click();
+  await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+  await isSent;
+  await findPatient(page, "Petra", /Petra Lenz/);
+  await patientBar(page).getByText("Petra Lenz").waitFor();
+  letGo();
+  await page
+    .locator(".qv-late-alerts")
+    .getByText(/Dermatology visit.*: The appointment is cancelled\./)
+    .waitFor();
 });
 
 test.each(skins)(

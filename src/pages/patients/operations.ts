@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { noteLeftPage } from "../../core/page/left-page.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
@@ -99,6 +100,8 @@ export const changePatient =
   (KIV: Kiv, app: PatientsApp, userid: Id): Operation =>
   async (dispatch, getState) => {
     const { userid: before, ...options } = getState().global;
+    // What has become of something for the patient before must not move this one's list under the hand.
+    if (String(before) !== String(userid)) noteLeftPage();
     dispatch(setUserid(userid));
     KIV.navigate(`patients/user/${pathSegment(userid)}`, { replace: String(before) === String(userid) });
     // The appointment whose page waits for the list may be a past one.
