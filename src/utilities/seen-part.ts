@@ -36,8 +36,13 @@ export function findSeenPart(tell: (seen: SeenPart | undefined) => void): () => 
 
 /** Opens a dialog in the middle of what the person sees. */
 export function showModalInView(dialog: HTMLDialogElement): void {
-  if (window.parent === window || !("IntersectionObserver" in window)) {
+  const open = () => {
     dialog.showModal();
+    // The first answer has the focus, and a low screen has moved to it.
+    dialog.scrollTop = 0;
+  };
+  if (window.parent === window || !("IntersectionObserver" in window)) {
+    open();
     return;
   }
   // Not before: whatever takes the focus elsewhere would move the page.
@@ -48,6 +53,6 @@ export function showModalInView(dialog: HTMLDialogElement): void {
       dialog.style.bottom = `${window.innerHeight - seen.top - seen.height}px`;
       dialog.style.setProperty("--screen-height", `${seen.height}px`);
     }
-    dialog.showModal();
+    open();
   });
 }
