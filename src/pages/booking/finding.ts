@@ -33,7 +33,7 @@ export const isWithColleague = (KIV: Kiv, { requests }: Pick<AvailabilitiesState
 type Requests = Record<string, ReservationRequest>;
 
 /** Longest wait for another window, in milliseconds. */
-const PATIENCE = 20_000;
+const PATIENCE = 10_000;
 
 const lockOf = (requests: Requests) => `booking/${patientOfSent({ requests })}`;
 
