@@ -26,7 +26,7 @@ function page(mode: "online" | "offline") {
   });
   KIV.commands.setHandler("KIV:alert", alert);
   const store = StoreFactory(undefined, { uploadDocument: uploadDocumentReducer });
-  store.dispatch(setInitData({ mode, reservation: { resid: "9@park" } }));
+  store.dispatch(setInitData({ mode, reservation: { resid: "9@park", whom: "Ines Costa" } }));
   return { KIV, ajaxRest, alert, store, state: () => store.getState().uploadDocument };
 }
 
@@ -131,6 +131,8 @@ test("a picture is sent once, although an iPhone gives it a new date each time, 
   await add();
   await add(new File(["hello"], "letter.pdf", { lastModified: 5 }));
   expect([state().addDocument.error, clinic.uploads]).toEqual(["Kiv Change Unknown", 1]);
+  // Staff read it beside the next patient.
+  expect([...openChanges.values()].map(({ about }) => about)).toEqual(["Ines Costa, letter.pdf"]);
   clinic.isDown = false;
   await add(new File(["hello"], "letter.pdf", { lastModified: 6 }));
   expect([state().addDocument.apiStatus, clinic.uploads]).toEqual([ApiStatus.fulfilled, 1]);

@@ -29,7 +29,8 @@ interface RequestState {
 export interface UploadDocumentState {
   /** `constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE`, or `…OFFLINE_MODE` while there is no appointment yet. */
   mode: string | null;
-  reservation: { resid?: Id } | null;
+  /** `whom`: whose appointment it is, for whoever looks after several people. */
+  reservation: { resid?: Id; whom?: string | undefined } | null;
   documents: RequestState & { data: UploadedDocument[] };
   addDocument: RequestState;
   deleteDocument: RequestState;
@@ -85,6 +86,10 @@ async function knownBefore(KIV: Kiv, state: UploadDocumentState): Promise<string
   return known?.map(({ downloadid }) => String(downloadid));
 }
 
+/** For whoever has gone on to the next patient by then. */
+const aboutDocument = ({ reservation }: UploadDocumentState, filename: string): string =>
+  [reservation?.whom, filename].filter(Boolean).join(", ");
+
 interface NewDocument {
   file: File;
   /** Key of the clinic's upload field. */
@@ -111,7 +116,7 @@ export const addDocument = platformAction(
       msg,
     } = await makeChange(KIV, newDocument, {
       matter,
-      about: filename,
+      about: aboutDocument(current, filename),
       data: { resid, filename, known },
       isSeen: true,
       send: async (heard, before) =>
@@ -139,7 +144,7 @@ export const deleteDocument = platformAction(
     const resid = current.reservation?.resid ?? "";
     const { state: outcome, msg } = await makeChange(KIV, removedDocument, {
       matter: `document:${downloadid}`,
-      about: filename,
+      about: aboutDocument(current, filename),
       whom: filename,
       data: { resid, downloadid },
       isSeen: true,

@@ -55,16 +55,16 @@ export function ReservationDocumentsWidget(props: ReservationDocumentsWidgetProp
 }
 
 function Documents(props: ReservationDocumentsWidgetProps) {
-  const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments } = props;
+  const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments, whom } = props;
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
   const { data, apiStatus } = useDocuments((state) => state.uploadDocument.documents);
   const [added, setAdded] = useState(0);
 
   useEffect(() => {
-    dispatch(setInitData({ mode, reservation: { resid: reservation.resid ?? undefined } }));
+    dispatch(setInitData({ mode, reservation: { resid: reservation.resid ?? undefined, whom } }));
     if (showDocuments) dispatch(loadDocuments(KIV, { background: true }));
-  }, [KIV, dispatch, mode, reservation.resid, showDocuments]);
+  }, [KIV, dispatch, mode, reservation.resid, showDocuments, whom]);
 
   useEffect(() => {
     const refresher = {
