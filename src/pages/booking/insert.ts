@@ -107,7 +107,8 @@ const sendAndGoOn =
     rememberSent(KIV, booking);
     noteInLedger(KIV, booking);
     const received = await sendAlone(booking.requests ?? {}, () => send(KIV, booking, outcome));
-    if (received === "withheld") {
+    // Somebody else has signed in since, and must neither hear of it nor be asked for it.
+    if (received === "withheld" || !outcome.isOurs()) {
       dispatch(advance("refused"));
       return;
     }
@@ -207,13 +208,14 @@ export const findOut =
       await lateRequestsArrive();
       found = await look();
     }
-    if (lookUp.signal.aborted) return;
+    if (lookUp.signal.aborted || !outcome.isOurs()) return;
     const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
     if (!found || isUnseen) {
       dispatch(setLoader(false));
       const isOpen = () => getState().requests === requests && getState().bookingStep === "unknown";
       if (isUnseen) forgetChange(KIV, ledgerName.matter);
-      else
+      // Whoever has signed out finds it in the ledger when they come back.
+      else if (isSignedIn())
         watchChange(KIV, sentBooking, {
           ...ledgerName,
           data: sentAs(KIV, booking),

@@ -281,6 +281,29 @@ describe("a booking whose patient has gone on", () => {
   });
 });
 
+it.each([
+  ["before it is known that no answer comes", "POST reservations"],
+  ["while it is being looked for", "GET reservations"],
+])("nobody who signs in %s hears of the booking, or is asked for it", async (_, call) => {
+  const app = await opened();
+  let lose = () => {};
+  app.replies["POST reservations"] = "lost";
+  app.replies["GET reservations"] = "lost";
+  app.replies[call] = () =>
+    new Promise((resolve) => {
+      lose = () => resolve("lost");
+    });
+  await app.book();
+  noteLeftPage();
+  const next = windowStore({}, "77");
+  Object.assign(app.KIV, { getLoggedUserId: () => "77", localStorage: next });
+  app.sent.length = 0;
+  app.alerts.length = 0;
+  lose();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect([app.sent, app.alerts, next.get("changes") ?? []]).toEqual([[], [], []]);
+});
+
 describe("a booking with a file whose answer was lost", () => {
   const at9 = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", startTime: "09:00" };
   const found = { result: "OK" as const, return: { results: [{ ...at9, is_pending: 0, start_date: "28/03/2026" }] } };
