@@ -73,7 +73,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "booking-parts",
       test: sources(
-        "visit/.+",
+        "visit/(?!move.ts).+",
         "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
         "records/policies-state.ts",
         "shell/list-place.ts",
@@ -90,7 +90,6 @@ export const chunks: Rolldown.CodeSplittingOptions = {
           "records/reservation-payment.ts",
           "services/payments-under-way.ts",
           "records/about-visit.ts",
-          "records/moved-visit.ts",
           "records/reservation-patient.ts",
           "records/while-sent.ts",
         ],

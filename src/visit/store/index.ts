@@ -13,7 +13,7 @@
  * | noResultsCancelButton | | no dialog |
  * | selectAvailability | a lock on the slot or the solution's slots | the summary, or the slot-locked dialog |
  * | selectAvailability, moving | | the question whether to move the appointment |
- * | confirmUpdate | the move | the appointment's page; a taken slot: the week again |
+ * | confirmUpdate (`send-move.ts`) | the move | the appointment's page; a taken slot: the week again |
  * | setView, backToDefaultView, showNeighbourSolutions, setToggle | | rows from the answers that are there |
  * | handleBackButton | | the default view; from there the search, or where the move began |
  * | reloadForPatient, forgetResults | | no rows: the list searches when it is shown next |
@@ -31,7 +31,6 @@ export * from "./booking-state.ts";
 export * from "./choosing.ts";
 export * from "./comparing.ts";
 export * from "./deferred.ts";
-export * from "./feedback.ts";
 export * from "./fields.ts";
 export * from "./hand-off.ts";
 export * from "./hooks.ts";

@@ -7,6 +7,7 @@ import type { SlotAnswer } from "../slot.ts";
 import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
 import * as store from "./index.ts";
 import { refreshTimes } from "./refreshing.ts";
+import { confirmUpdate } from "./send-move.ts";
 
 type Setup = Parameters<typeof slotKiv>;
 
@@ -326,8 +327,8 @@ describe("a chosen slot", () => {
       querystring: { start_date: "20/03/2026" },
       rescheduling: { confirmDialog: true, nextReservation: { startTime: "09:00" } },
     });
-    void made.dispatch(store.confirmUpdate(KIV));
-    void made.dispatch(store.confirmUpdate(KIV));
+    void made.dispatch(confirmUpdate(KIV));
+    void made.dispatch(confirmUpdate(KIV));
     const move = next();
     expect(next).toThrow();
     expect(move).toMatchObject({ path: "reservations/77", data: { start_date: "02/03/2026" } });
@@ -338,14 +339,14 @@ describe("a chosen slot", () => {
 
     const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
     const lost = await moving();
-    void lost.made.dispatch(store.confirmUpdate(lost.KIV));
+    void lost.made.dispatch(confirmUpdate(lost.KIV));
     await lost.next().answer(silence);
     const now = { resid: "77", start_date: slot.start_date, startTime: "9:00 am", resourceid: slot.resourceid };
     await lost.next().answer({ result: "OK", return: now });
     expect(lost.visits).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
 
     const unknown = await moving();
-    void unknown.made.dispatch(store.confirmUpdate(unknown.KIV));
+    void unknown.made.dispatch(confirmUpdate(unknown.KIV));
     await unknown.next().answer(silence);
     await unknown.next().answer(silence);
     expect(unknown.visits).toEqual([]);
@@ -353,7 +354,7 @@ describe("a chosen slot", () => {
 
     openChanges.clear();
     const cancelled = await moving();
-    void cancelled.made.dispatch(store.confirmUpdate(cancelled.KIV));
+    void cancelled.made.dispatch(confirmUpdate(cancelled.KIV));
     await cancelled.next().answer(refused());
     const gone = { result: "OK", return: { ...now, startTime: "10:00", is_pending: 3 } } as const;
     await cancelled.next().answer(gone);
@@ -362,7 +363,7 @@ describe("a chosen slot", () => {
     expect(cancelled.alerts).toEqual([]);
 
     const late = await moving();
-    void late.made.dispatch(store.confirmUpdate(late.KIV));
+    void late.made.dispatch(confirmUpdate(late.KIV));
     await late.next().answer(refused("VELQUIN_RESERVATION_CONFLICT"));
     await late.next().answer({ result: "OK", return: { ...now, startTime: "10:00" } });
     expect(late.alerts).toHaveLength(1);
@@ -375,7 +376,7 @@ describe("a chosen slot", () => {
     const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation: from });
     const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
     const lose = async () => {
-      void made.dispatch(store.confirmUpdate(KIV));
+      void made.dispatch(confirmUpdate(KIV));
       await next().answer(silence);
       await next().answer(silence);
     };
@@ -391,7 +392,7 @@ describe("a chosen slot", () => {
       expect(alerts.at(-1)).toMatchObject({ type: "warning", msg: expect.stringContaining(msg) });
     }
     await lose();
-    void made.dispatch(store.confirmUpdate(KIV));
+    void made.dispatch(confirmUpdate(KIV));
     // Before the appointment is moved once more.
     const looking = await vi.waitFor(next);
     await looking.answer({ result: "OK", return: from });
@@ -422,7 +423,7 @@ describe("a chosen slot", () => {
   it("never turns an appointment into one for another service", async () => {
     const rescheduleReservation = { resid: "77", activityid: "13", start_date: "20/03/2026", startTime: "10:00" };
     const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
-    void made.dispatch(store.confirmUpdate(KIV));
+    void made.dispatch(confirmUpdate(KIV));
     expect(next).toThrow();
     expect(alerts).toMatchObject([{ msg: "Kiv Move Other Service" }]);
   });

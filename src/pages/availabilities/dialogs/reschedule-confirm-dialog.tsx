@@ -12,10 +12,10 @@ import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   clearRescheduleDialog,
-  confirmUpdate,
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
+import { confirmUpdate } from "../../../visit/store/send-move.ts";
 import { Question } from "./question.tsx";
 
 type Moved = Pick<AvailabilitiesState["rescheduling"], "prevReservation" | "nextReservation">;

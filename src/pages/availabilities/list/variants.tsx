@@ -10,8 +10,8 @@ import {
 import { InsuranceComparisonSwitch } from "../comparison/switch.tsx";
 import {
   BackToDefaultViewButton,
+  MoveQuestion,
   NeighbourSlotsDialog,
-  RescheduleConfirmDialog,
   RetryDialog,
   SlotLockedDialog,
 } from "../dialogs/index.ts";
@@ -88,7 +88,7 @@ export function PatientRescheduleSlotList() {
   return (
     <>
       <RetryDialog />
-      <RescheduleConfirmDialog />
+      <MoveQuestion />
       <SlotLockedDialog />
       <AvailabilitiesFeedbackSurvey />
       <SlotConflictWarning />
@@ -129,7 +129,7 @@ export function OperatorRescheduleSlotList() {
   return (
     <>
       <RetryDialog />
-      <RescheduleConfirmDialog />
+      <MoveQuestion />
       <SlotLockedDialog />
       <MovedAppointment />
       <RowsOrNone>
@@ -148,7 +148,7 @@ export function MultipleSolutionList() {
     <>
       <RetryDialog />
       <NeighbourSlotsDialog />
-      <RescheduleConfirmDialog />
+      <MoveQuestion />
       <SlotLockedDialog />
       <Tips />
       <RowsOrNone>

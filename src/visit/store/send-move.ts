@@ -1,0 +1,79 @@
+import type { Id } from "../../core/envelope.ts";
+import type { Kiv } from "../../core/kiv.ts";
+import { makeChange, type Result } from "../../core/page/ledger.ts";
+import { certain } from "../../core/requests/requests.ts";
+import { t } from "../../phrases/translator.ts";
+import { visitInLedger } from "../../records/about-visit.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { updateReservation } from "../../records/reservation-requests.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { type MovedAnswer, move, movedVisit } from "../move.ts";
+import { type Availability, bookingFieldsOf, SLOT_IS_GONE } from "../slot.ts";
+import { changeRescheduling } from "./fields.ts";
+import type { StoreAction } from "./hooks.ts";
+import { recallMoved } from "./moving.ts";
+import { searchAgain } from "./searching.ts";
+
+/** A portal's centres number their services each in their own way. */
+const isOtherService = ({ activityid }: ReservationFields, slot: Partial<Availability>): boolean =>
+  !empty(activityid) &&
+  !empty(slot.activityid) &&
+  ![slot.activityid, slot.portal_activityid].map(String).includes(String(activityid));
+
+/** Moves the appointment to the chosen slot. */
+export const confirmUpdate =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { prevReservation, nextReservation, loading } = getState().rescheduling;
+    if (loading || !prevReservation.resid) return;
+    if (isOtherService(prevReservation, nextReservation)) {
+      dispatch(changeRescheduling({ confirmDialog: false }));
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Move Other Service") });
+      return;
+    }
+    dispatch(changeRescheduling({ loading: true }));
+    await dispatch(sendMove(KIV));
+    dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
+  };
+
+/** What the appointment's page opens with. */
+function handOver(KIV: Kiv, { answer, now }: Result<ReservationFields>, resid: Id): void {
+  const { reservations, checkin, kiv_configurations } = (answer as MovedAnswer | undefined)?.additional_return ?? {};
+  const reservation = reservations?.[resid] ?? now;
+  const store = KIV.localStorage;
+  if (reservation) {
+    const moved = { ...reservation, id: resid };
+    store.set("last_reservation_modified", moved);
+    // The browser's back button leads here again: that list must move the appointment once more, and not book another.
+    store.set("rescheduleReservation", moved);
+    if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
+    if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
+  }
+}
+
+const sendMove =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { rescheduling, querystring } = getState();
+    const { prevReservation: from, nextReservation } = rescheduling;
+    const { start_date, startTime, resourceid } = nextReservation;
+    const resid = from.resid ?? "";
+    const userid = empty(querystring.userid) ? undefined : (querystring.userid as Id);
+    const slot = bookingFieldsOf(nextReservation as Availability);
+    await makeChange(KIV, move, {
+      ...visitInLedger(KIV, from),
+      data: movedVisit(from, { start_date, startTime, resourceid }),
+      send: (outcome) => updateReservation(KIV, from, slot, { ...certain, outcome }),
+      async show(result, alert, outcome) {
+        const isTaken = SLOT_IS_GONE.includes(result.answer?.exception);
+        if (result.state === "made") {
+          handOver(KIV, result, resid);
+          KIV.goToPrintReservation(resid, userid, alert);
+          // It may have been cancelled in another window since, which says more than the refusal.
+        } else if (result.state !== "refused" || isTaken || (await recallMoved(KIV, resid, userid)) !== "ended") {
+          outcome.tell(alert);
+          if (isTaken) await dispatch(searchAgain(KIV));
+        }
+      },
+    });
+  };
