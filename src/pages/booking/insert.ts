@@ -214,7 +214,7 @@ export const findOut =
       dispatch(setLoader(false));
       const isOpen = () => getState().requests === requests && getState().bookingStep === "unknown";
       if (isUnseen) forgetChange(KIV, ledgerName.matter);
-      // Whoever has signed out finds it in the ledger when they come back.
+      // The ledger has it already, for whoever is back after the end of a session.
       else if (isSignedIn())
         watchChange(KIV, sentBooking, {
           ...ledgerName,

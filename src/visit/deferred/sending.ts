@@ -172,10 +172,13 @@ const envelopes: Record<Result["kind"], ResponseEnvelope | undefined> = {
  */
 export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: FilledIn): Promise<Outcome> {
   const isLeft = watchPage();
+  const ownerid = KIV.getLoggedUserId();
   const requestedFor = filledIn?.requestedFor ?? (await personAskedFor(KIV, asked));
   const request = await withOwnPrescription(KIV, asked, requestedFor);
   // Asked for first: the connection may be gone afterwards, or the page loaded anew.
   const patient = filledIn?.patient ?? (await patientOfStaff(KIV, requestedFor));
+  // Nothing goes out in the name of whoever has signed in meanwhile.
+  if (KIV.getLoggedUserId() !== ownerid) return { kind: "told" };
   const about = titlesOf(request);
   const matter = requestMatter(KIV, request, requestedFor);
   let outcome = { kind: "told" } as Outcome;

@@ -208,6 +208,19 @@ test("whoever leaves while the patient is being looked up is not led away by the
   expect([kind, sender?.isHere()]).toEqual(["sent", false]);
 });
 
+test("nothing is asked for in the name of whoever has signed in meanwhile", async () => {
+  const sent: unknown[] = [];
+  let userid = "5";
+  const ajaxRest = async ({ searchPath, ajax }: RequestOptions) => {
+    if (searchPath === "users/1001") userid = "6";
+    if (ajax?.options?.method === "POST") sent.push(searchPath);
+    return { result: "OK" };
+  };
+  const { KIV, alerts } = open({ ajaxRest, isAdminLoggedIn: () => true, getLoggedUserId: () => userid });
+  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  expect([await sendRequest(KIV, request), sent, alerts]).toEqual([{ kind: "told" }, [], []]);
+});
+
 test("the same request for another person leaves what was said of the first", async () => {
   const { KIV } = open({ ajaxRest: async () => ({ result: "ERROR", exception: "NO_ANSWER" }) });
   const begun: string[] = [];
