@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -44,6 +44,20 @@ test("a booking for a relative survives a reload", async () => {
   // Back at the summary, the slot is gone because it is booked.
   await page.goBack();
   await page.getByText("Your appointment is booked.").waitFor();
+});
+
+test("whoever has added a child on the way goes back past the form that has added it", async () => {
+  const page = await chooseTime(FOLLOW_UP, phone);
+  await app.signIn(page);
+  await page.getByRole("button", { name: "Add a family member" }).click();
+  const answers = { "First name": "Nora", "Last name": "Rinaldi", "Date of birth": "04052020" };
+  for (const [label, answer] of Object.entries(answers)) await page.getByLabel(label, { exact: false }).fill(answer);
+  await page.getByLabel("Female", { exact: true }).check();
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await expect.poll(() => page.getByRole("option", { name: /^Nora/ }).getAttribute("aria-selected")).toBe("true");
+  await page.goBack();
+  await bookButton(page).or(hook(page, "availabilities-slot-btn").first()).waitFor();
+  expect(page.url()).not.toContain("family");
 });
 
 test("who pays online is led to the payment, and may put it off", async () => {

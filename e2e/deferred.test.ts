@@ -79,6 +79,12 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
   await page.goBack();
   await page.getByRole("button", { name: /^Which service/ }).waitFor();
   expect(await send(page).count()).toBe(0);
+
+  // Above the next request nobody must read that it has been sent.
+  await page.getByText("Your request has been sent").waitFor();
+  await page.getByRole("button", { name: "Ask the clinic to call me" }).click();
+  await send(page).waitFor();
+  await page.getByText("Your request has been sent").waitFor({ state: "detached" });
 });
 
 test("a request without an answer stays filled in, and the patient learns that it may have arrived", async () => {

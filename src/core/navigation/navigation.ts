@@ -137,7 +137,8 @@ function returnMembers(KIV: Kiv) {
       if (page === "dossier" && KIV.isAdminLoggedIn()) {
         return KIV.changePage("search", null, { alert, language });
       }
-      KIV.changePage(page, route, { alert, language });
+      // The detour is over: going back to it would ask once more for what is done.
+      KIV.changePage(page, route, { alert, language, replace: true });
     },
     goToLocationDetails(areaid, fromPage) {
       KIV.changePage("find_location", `area/${pathSegment(areaid)}${fromPage ? `/fromPage/${fromPage}` : ""}`);

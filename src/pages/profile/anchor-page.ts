@@ -19,7 +19,9 @@ export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, a
   }
   const [, search] = route.split("availabilities/query/");
   if (search !== undefined) {
-    KIV.changePage("availabilities", routeForUser(`/query/${search}`, String(userid ?? "")).slice(1));
+    KIV.changePage("availabilities", routeForUser(`/query/${search}`, String(userid ?? "")).slice(1), {
+      replace: true,
+    });
     return;
   }
   const person = empty(userid) ? "" : `/user/${pathSegment(userid)}`;

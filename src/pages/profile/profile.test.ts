@@ -49,7 +49,7 @@ describe("back to the page that wanted a person", () => {
     };
     const KIV = fakeKiv({ localStorage, changePage, goToAnchorPage: vi.fn() });
     goBackToAnchorPageWithUserID(KIV, userid);
-    return changePage.mock.calls[0] ?? stored.anchorPageRoute;
+    return changePage.mock.calls[0]?.slice(0, 2) ?? stored.anchorPageRoute;
   }
 
   it.each<[string, string, unknown]>([

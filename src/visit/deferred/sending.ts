@@ -108,6 +108,9 @@ export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
   else KIV.execute("KIV:alert", alert);
 }
 
+/** That the latest request has arrived, as the search page says. Above the next one it would be taken for that one. */
+export const LATEST_REQUEST = "latest-request";
+
 /**
  * Goes on to the search once the clinic has the request. On a kiosk the person's turn ends there, as after a booking:
  * whoever walks away must not stay signed in for the next one. Whoever has gone on already only hears of it.
@@ -124,8 +127,11 @@ export function goOnAfterRequest(
   }
   // The page of the request has done its work: going back to it would only lead here again.
   if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert, replace: true });
-  // What that page has to say must not take its place.
-  else KIV.changePage("search", route, { alert: alert && { ...alert, isOfLeftPage: true }, replace: true });
+  else {
+    const matter = alert?.type === "success" ? LATEST_REQUEST : undefined;
+    // What that page has to say must not take its place.
+    KIV.changePage("search", route, { alert: alert && { ...alert, matter, isOfLeftPage: true }, replace: true });
+  }
 }
 
 /** What was filled in on a page of the request's own. */

@@ -8,6 +8,7 @@ import {
   alertOf,
   goOnAfterRequest,
   isSent,
+  LATEST_REQUEST,
   sendRequest,
   submitDeferredRequest,
   tellOutcome,
@@ -63,6 +64,7 @@ export function contactMe(KIV: Kiv, activity: Item): void {
   const signInFirst = (route: string | undefined) =>
     KIV.changePage("login", null, { anchor: { page: "search", route } });
   const hasForm = !empty(request.app_request_url);
+  KIV.trigger("change:begins", LATEST_REQUEST);
 
   if (!empty(activity.get("show_summary_page"))) {
     changeVisit(KIV, { request });
