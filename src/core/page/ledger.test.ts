@@ -244,6 +244,17 @@ describe("the ledger", () => {
     expect(messages().at(-1)).toBe("Note A: Kiv Change Arrived Kiv Change Held Back");
   });
 
+  it("sends nothing in the name of whoever has signed in while the earlier change was looked for", async () => {
+    await afterSilence();
+    const look = async () => {
+      userid = "2";
+      return { isMade: false };
+    };
+    Object.assign(session, { changes: [{ ...openChanges.get("note:1"), kind: "late", matter: "note:8" }] });
+    const state = (await change({ ...kind, name: "late", look }, "B", "note:8")).state;
+    expect([state, send.mock.calls.length, messages().length]).toEqual(["notMade", 1, 1]);
+  });
+
   it("forgets at once what was refused", async () => {
     send.mockResolvedValue({ result: "ERROR", msg: "Too late" });
     const making = { ...kind, isNew: true };

@@ -366,6 +366,8 @@ export async function makeChange<Data extends object, Found>(
     tell(change, result, { ...words, ...(held.msg && { msg: held.msg }) });
     return result;
   }
+  // Nothing is sent in the name of whoever has signed in meanwhile.
+  if (!change.outcome.isOurs()) return { state: "notMade" };
   change.isAgain = found !== undefined;
   const sending = sendChange(begin(change), send, found);
   change.isAnswered = sending.catch(() => {});
