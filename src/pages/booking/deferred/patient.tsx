@@ -1,6 +1,7 @@
 import { useEffect } from "react";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
-import { UiActionRow, UiTitledSection, useKiv } from "../../../kit/index.ts";
+import { UiActionRow, UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { mayChangePatient, PatientChoice } from "../patient/patient-choice.tsx";
 import { addPerson, changePatient, choosePatient } from "./leaving.ts";
@@ -12,12 +13,15 @@ export function DeferredPatient() {
   const dispatch = useDeferredDispatch();
   const patient = useDeferred((state) => state.userSelect.selectedUser);
   const found = useDeferred((state) => state.searchPatient.selectedUser);
+  const isFetching = useDeferred((state) => state.searchPatient.patient.status === ApiStatus.pending);
   useEffect(() => {
     if (found) dispatch(choosePatient(KIV, found));
   }, [KIV, dispatch, found]);
   return (
     <UiTitledSection title={t("Kiv Book For")}>
-      {patient ? (
+      {isFetching ? (
+        <UiSpinner />
+      ) : patient ? (
         <>
           <p data-e2eid="deferred-patient">{patient.name}</p>
           {mayChangePatient(KIV) && (
