@@ -136,7 +136,7 @@ export class SearchAvailabilitiesLayout extends View {
       else this.showAddAvailability();
     }
     // What has been put together can be searched whatever the next appointment still lacks.
-    if (isBlocked && this.count === 0) this.hideSearchButton();
+    if (isBlocked && this.isAsking) this.hideSearchButton();
     else this.showSearchButton();
     this.showOptionalLead();
   }
@@ -162,7 +162,7 @@ export class SearchAvailabilitiesLayout extends View {
       const reason = realEmpty(searchObject.get("localization"))
         ? "Kiv Multiple Location"
         : "Kiv Multiple No Proximity";
-      KIV.execute("KIV:alert", { type: "warning", msg: t(reason) });
+      KIV.searchRun.warn({ type: "warning", msg: t(reason) });
       return;
     }
     KIV.trigger("search:multiple:add", searchObject);
