@@ -112,7 +112,7 @@ async function settleSent(KIV: Kiv, store: AvailabilitiesStore, id: Id, sent: Se
   // The requests name the slots that they are for, which this search may not have found.
   store.dispatch(setSelectedAvailabilities(booking?.selectedAvailabilities ?? (requests as unknown as Availability[])));
   store.dispatch(advance("reopen"));
-  await store.dispatch(findOut(KIV));
+  await store.dispatch(findOut(KIV, undefined, undefined, isOther));
   await untilFree(store);
   if (store.getState().bookingStep === "booked") return;
   store.dispatch(setSelectedId(id));

@@ -7,6 +7,7 @@ import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
 import { SLOT_IS_GONE } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
@@ -160,8 +161,9 @@ export const cancelRetry =
     KIV.goToLastPage();
   };
 
-function answerFrom(found: [string, BookedReservation][], areFilesLost: boolean): InsertAnswer {
-  const msg = foundText(found, areFilesLost);
+function answerFrom(found: [string, BookedReservation][], areFilesLost: boolean, about = ""): InsertAnswer {
+  const text = foundText(found, areFilesLost);
+  const msg = about ? `${escapeMarkup(about)}: ${text}` : text;
   const reservations = found.map(([, one]) => [one.resid, { ...one, msg }]);
   return {
     result: "OK",
@@ -183,10 +185,10 @@ const lookUps = new Map<string, AbortController>();
 
 /**
  * Looks in the list of appointments for what has become of a booking without an answer. As long as that cannot be read
- * either, the page offers to look again, and not to book.
+ * either, the page offers to look again, and not to book. `isInstead`: another visit was about to be booked.
  */
 export const findOut =
-  (KIV: Kiv, refusal?: InsertAnswer, earlier?: Outcome): StoreAction<Promise<void>> =>
+  (KIV: Kiv, refusal?: InsertAnswer, earlier?: Outcome, isInstead = false): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const { requests, bookingStep } = getState();
     if (bookingStep !== "unknown" || !requests) return;
@@ -235,7 +237,9 @@ export const findOut =
       const areFilesLost = !pageOfSent(KIV, booking) && !!sentAs(KIV, booking).hasFiles;
       noteKnown(KIV, booking);
       dispatch(advance("found"));
-      await dispatch(afterBooking(KIV, booking, answerFrom(found, areFilesLost), outcome));
+      // Whoever has chosen another visit since must not take this one for it. To staff the patient is named.
+      const about = isInstead && !KIV.isAdminLoggedIn() ? ledgerName.about : "";
+      await dispatch(afterBooking(KIV, booking, answerFrom(found, areFilesLost, about), outcome));
     } else if (refusal?.result === "ERROR") {
       dispatch(advance("missing"));
       noteKnown(KIV, booking);

@@ -206,7 +206,9 @@ describe("a booking whose patient has gone on", () => {
     app.KIV.localStorage = windowStore({}, "5");
     app.replies["GET reservations"] = { result: "OK", return: { results: [at9] } };
     await app.comeBack({}, "s2");
-    expect(app.visits.map(([page]) => page)).toEqual(["900"]);
+    expect(app.visits).toMatchObject([
+      ["900", expect.anything(), { msg: expect.stringMatching(/.+: Kiv Booking Found$/) }],
+    ]);
     const next = await app.comeBack({}, "s2");
     expect(next.getState()).toMatchObject({ bookingStep: "form", id: "s2" });
     expect(app.posts()).toHaveLength(1);

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
+import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -15,6 +16,8 @@ const PORTALS_WITH_OWN_PRIVACY = ["qv_portal_orvessa", "qv_portal_orvessa_test"]
 
 function FamilyRow() {
   const KIV = useKiv();
+  // Somebody who was added without an answer may be in the family by now.
+  useChanges();
   if (!KIV.config.allowFamilies()) return null;
   const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
   return relatives.length > 0 ? (
