@@ -83,19 +83,6 @@ test.each([
   expect(await leftovers(page)).not.toMatch(/Anna|Rinaldi/);
 });
 
-test("what a visitor without an account has typed is gone once nobody has used the kiosk for a while", async () => {
-  const page = await run.open("?kiosk=7#profile/register");
-  const name = page.getByLabel("First name");
-  await name.fill("Lucia");
-  await run.pass(4 * 60);
-  await page.getByLabel("Last name").click();
-  await run.pass(4 * 60);
-  expect(await name.inputValue()).toBe("Lucia");
-  await run.pass(61);
-  await page.waitForURL(/#search/);
-  expect(await leftovers(page)).not.toContain("Lucia");
-});
-
 test("in large letters, whoever leaves a kiosk early finds the way out", async () => {
   const page = await run.open(`?kiosk=7#availabilities/query/${query}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });

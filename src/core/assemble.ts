@@ -111,7 +111,7 @@ async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
     }
     if (window.location.hash.includes("maintenance")) window.location.hash = "";
   }
-  if (KIV.isKioskKiv()) await import("./device/kiosk-guard.ts").then(({ guardKiosk }) => guardKiosk(KIV), KIV.log);
+  if (KIV.isKioskKiv()) await import("./device/kiosk-guard.ts").then(({ guardKiosk }) => guardKiosk(), KIV.log);
   KIV.startRouter(KIV);
   KIV.log("The app is starting");
   setTimeout(() => {
