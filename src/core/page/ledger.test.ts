@@ -184,7 +184,7 @@ describe("the ledger", () => {
   it.each<[string, ChangeKind<{ text: string }, string>, string, string]>([
     ["corrected", kind, "B", "note:1"],
     ["something else is done to it", another, "A", "note:1"],
-    ["the next one is entered", { ...kind, isNew: true }, "B", "note:2"],
+    ["the next one is entered", { ...kind, isNew: true, isBeside: () => true }, "B", "note:2"],
   ])("sends nothing else as long as nobody can tell, when what was sent is then %s", async (_, next, text, matter) => {
     const [show, made] = [vi.fn(), { ...kind, isNew: next.isNew }];
     stored = undefined;
@@ -204,7 +204,7 @@ describe("the ledger", () => {
   });
 
   it("does not call unsent what is being sent again", async () => {
-    const making = { ...kind, isNew: true };
+    const making = { ...kind, isNew: true, isBeside: () => true };
     await afterSilence(making);
     expect((await change(making, "B", "note:2")).state).toBe("notMade");
     stored = ["A"];
@@ -253,6 +253,12 @@ describe("the ledger", () => {
     Object.assign(session, { changes: [{ ...openChanges.get("note:1"), kind: "late", matter: "note:8" }] });
     const state = (await change({ ...kind, name: "late", look }, "B", "note:8")).state;
     expect([state, send.mock.calls.length, messages().length]).toEqual(["notMade", 1, 1]);
+  });
+
+  it("holds nothing back that stands elsewhere", async () => {
+    await afterSilence();
+    send.mockResolvedValueOnce({ result: "OK" });
+    expect((await change(kind, "B", "note:2")).state).toBe("made");
   });
 
   it("forgets at once what was refused", async () => {

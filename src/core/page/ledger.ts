@@ -48,6 +48,8 @@ export interface ChangeKind<Data extends object, Found = unknown> {
   isNew?: boolean;
   /** Whether what was sent before under the same matter was this very thing. All data are the same unless given. */
   isSame?(before: Data, now: Data): boolean;
+  /** Whether two of its matters stand in one place, where the next one may be taken for the one before. */
+  isBeside?(before: Data, now: Data): boolean;
 }
 
 interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" | "about" | "whom" | "data"> {
@@ -292,7 +294,7 @@ interface Earlier<Found> {
 
 /**
  * What has to be known before a change is sent. As long as nobody can tell what has become of an open one, no other of its
- * matter begins, and nothing else new of its kind: it would not get through either, and the two might be taken for one.
+ * matter begins, and none that stands beside it: it would not get through either, and the two might be taken for one.
  */
 async function settleEarlier<Data extends object, Found>(
   KIV: Kiv,
@@ -335,9 +337,15 @@ async function settleEarlier<Data extends object, Found>(
   return earlier;
 }
 
-const rivalsOf = (KIV: Kiv, { name, isNew }: ChangeKind<never>, matter: string): Entry[] =>
+const rivalsOf = <Data extends object>(
+  KIV: Kiv,
+  { name, isBeside }: ChangeKind<Data>,
+  { matter, data }: Pick<Entry<Data>, "matter" | "data">,
+): Entry[] =>
   openEntries(KIV).filter(
-    (entry) => entry.matter === matter || (isNew && entry.kind === name && entry.state === "unknown"),
+    (entry) =>
+      entry.matter === matter ||
+      (entry.kind === name && entry.state === "unknown" && isBeside?.(entry.data as Data, data)),
   );
 
 /** Sends a change. Resolves as soon as there is something to tell, and goes on looking where the outcome is unknown. */
@@ -358,7 +366,7 @@ export async function makeChange<Data extends object, Found>(
     at: Date.now(),
   };
   const change = prepare(KIV, kind, entry, page);
-  const rivals = rivalsOf(KIV, kind, matter);
+  const rivals = rivalsOf(KIV, kind as ChangeKind<Data>, entry);
   const { held, found } = rivals.length > 0 ? await settleEarlier(KIV, kind, entry, rivals) : {};
   if (held) {
     const result: Result<Found> = { state: held.state };
@@ -398,7 +406,7 @@ export async function findEarlier<Data extends object>(
   kind: ChangeKind<Data, unknown>,
   { matter, data }: Pick<Entry<Data>, "matter" | "data">,
 ): Promise<boolean> {
-  const { held, found } = await settleEarlier(KIV, kind, { matter, data }, rivalsOf(KIV, kind, matter));
+  const { held, found } = await settleEarlier(KIV, kind, { matter, data }, rivalsOf(KIV, kind, { matter, data }));
   return Boolean(held || found?.isMade);
 }
 

@@ -52,6 +52,7 @@ export const newDocument: ChangeKind<NewDocument, UploadedDocument> = {
   name: "newDocument",
   touches: "documents",
   isNew: true,
+  isBeside: (before, now) => String(before.resid) === String(now.resid),
   // Its matter tells one file from another of the same name.
   isSame: () => true,
   async look(KIV, { resid, filename, known }) {

@@ -27,6 +27,7 @@ export const newQuestion: ChangeKind<NewQuestion, TalkIssue> = {
   name: "newQuestion",
   touches: "messages",
   isNew: true,
+  isBeside: (before, now) => String(before.resourceid) === String(now.resourceid),
   // Its matter is what was written.
   isSame: () => true,
   async look(KIV, { resourceid, subject, known }) {
@@ -53,6 +54,8 @@ export const newMessage: ChangeKind<NewMessage, TalkNote> = {
   name: "newMessage",
   touches: "messages",
   isNew: true,
+  // They arrive in the order in which they were written.
+  isBeside: (before, now) => String(before.issueid) === String(now.issueid),
   async look(KIV, message) {
     const answer = await fetchConversation(KIV, message.issueid, unasked);
     if (answer?.result !== "OK" || !answer.return) return undefined;

@@ -26,6 +26,7 @@ const words: ChangeKind<object>["words"] = (_KIV, _data, { state, answer }) => {
 export const newInsuranceCard: ChangeKind<NewCard, PolicySubscription> = {
   name: "newInsuranceCard",
   isNew: true,
+  isBeside: (before, now) => String(before.userid) === String(now.userid),
   async look(KIV, { userid, insuranceid, number }) {
     const cards = await storedCards(KIV, userid);
     const now = cards?.find((one) => one.number === number && String(one.insuranceid) === String(insuranceid));

@@ -23,6 +23,7 @@ export const newPatient: ChangeKind<NewPatient, Id> = {
   name: "newPatient",
   touches: "patients",
   isNew: true,
+  isBeside: () => true,
   // Its matter tells one person from another of the same name.
   isSame: () => true,
   async look(KIV, { person, known }) {

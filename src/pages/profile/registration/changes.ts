@@ -19,6 +19,7 @@ interface NewAccount {
 export const newAccount: ChangeKind<NewAccount, true> = {
   name: "newAccount",
   isNew: true,
+  isBeside: () => true,
   async look(KIV, { person }) {
     const answer = await checkDuplicates(KIV, person, { background: true });
     if (answer?.result !== "OK") return undefined;
@@ -37,6 +38,7 @@ interface OneTimeUser extends NewAccount {
 export const oneTimeUser: ChangeKind<OneTimeUser> = {
   name: "oneTimeUser",
   isNew: true,
+  isBeside: () => true,
   async look(KIV, { person }) {
     const answer = await checkDuplicates(KIV, person, { background: true });
     return answer?.result === "OK" ? { isMade: false } : undefined;

@@ -41,6 +41,7 @@ export const newRelative: ChangeKind<NewRelative, Added> = {
   name: "newRelative",
   touches: "family",
   isNew: true,
+  isBeside: () => true,
   // Whoever is sent again asks when the name is another one.
   isSame: () => true,
   async look(KIV, { named, known }) {
