@@ -155,6 +155,18 @@ async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody
 const withProblem = (alert: AlertOptions, problem: string): AlertOptions =>
   problem ? { ...alert, type: "warning", msg: [alert.msg, problem].filter(Boolean).join(" ") } : alert;
 
+/** For whoever has waited. Nobody still looks at the screen when a booking is found after a while, so this word stays. */
+const alertHere = (
+  KIV: Kiv,
+  { bookingStep }: Booking,
+  booked: Parameters<typeof namingPatient>[1],
+  told: AlertOptions,
+): AlertOptions => ({
+  ...told,
+  msg: namingPatient(KIV, booked, told.msg),
+  ...(bookingStep === "unknown" && { ignoreTimeout: true }),
+});
+
 /** What the patient reads on the next page; the payment page shows it in place of its own only when `isKept`. */
 function singleAlert(
   KIV: Kiv,
@@ -198,7 +210,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
   const problem = await uploadBookingDocuments(KIV, { [resid]: files });
   const { alert: own, isKept } = singleAlert(KIV, reservation, answer.warnings);
   const told = withProblem(own, problem);
-  const alert = outcome.isHere() ? { ...told, msg: namingPatient(KIV, reservation, told.msg) } : told;
+  const alert = outcome.isHere() ? alertHere(KIV, booking, reservation, told) : told;
   runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => tellWorkingList(KIV)]);
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
@@ -237,7 +249,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const request = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
   const told = withProblem(due.length > 0 ? { type: "warning", msg: request } : { type: "success", msg }, problem);
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
-  const alert = outcome.isHere() ? { ...told, msg: namingPatient(KIV, booked ?? {}, told.msg) } : told;
+  const alert = outcome.isHere() ? alertHere(KIV, booking, booked ?? {}, told) : told;
   // A single payment can be made at once; several are chosen from the list.
   const [bill] = due.length === 1 && !KIV.isAdminLoggedIn() ? due : [];
   const id = bill && empty(bill.payment_with_sincro) && client_return[bill.client_availabilityid ?? ""];

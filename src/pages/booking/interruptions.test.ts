@@ -27,7 +27,7 @@ describe("a connection that breaks while the booking is sent", () => {
     expect(app.posts()).toHaveLength(1);
   });
 
-  it("tells of several appointments that were found", async () => {
+  it("tells of several appointments that were found, also to whoever looks a while later", async () => {
     const goToMyReservations = vi.fn();
     const app = await opened({}, { goToMyReservations });
     const at9 = { userid: "5", activityid: "12", resourceid: "7", start_date: "28/03/2026", startTime: "09:00" };
@@ -35,7 +35,9 @@ describe("a connection that breaks while the booking is sent", () => {
     app.KIV.permanentLocalStorage.set("bookings_without_answer", [{ ownerid: "5", id: "s1", requests }]);
     app.replies["GET reservations"] = list(booked, { ...booked, resid: "901", startTime: "10:00" });
     await app.comeBack();
-    expect(goToMyReservations.mock.calls).toMatchObject([["5", { type: "success", msg: "Kiv Bookings Found" }]]);
+    expect(goToMyReservations.mock.calls).toMatchObject([
+      ["5", { type: "success", msg: "Kiv Bookings Found", ignoreTimeout: true }],
+    ]);
   });
 
   it("lets the patient book again only once it is known that there is none", async () => {
