@@ -1,6 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../core/session/drafts.ts";
+import { forgetDraft, forgetSentDraft, keepDraft, readDraft, UNWRITTEN } from "../core/session/drafts.ts";
 
 /**
  * What a signed-in person has written and not sent, by the name of the `form`. It waits through a look at another page
@@ -16,7 +16,7 @@ export function unsentWords<Words extends Record<string, string>>(KIV: Kiv, form
     },
     /** The platform has them now. Other ones that were written since stay. */
     taken(words: Words | undefined): void {
-      if (JSON.stringify(readDraft(KIV, name)) === JSON.stringify(words ?? {})) forgetDraft(KIV, name);
+      forgetSentDraft(KIV, name, words);
     },
     read(): Words | undefined {
       const words = KIV.getLoggedUserId() ? (readDraft(KIV, name) as Partial<Words>) : {};

@@ -68,3 +68,8 @@ export function forgetDraft({ localStorage }: Kiv, name: string): void {
   const { [name]: draft, ...others } = place.get("drafts") ?? {};
   if (draft) place.set("drafts", others);
 }
+
+/** What was sent is stored. Other words that were typed since stay. */
+export function forgetSentDraft(KIV: Kiv, name: string, sent: object = {}): void {
+  if (JSON.stringify(readDraft(KIV, name)) === JSON.stringify(sent)) forgetDraft(KIV, name);
+}

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { forgetDraft, keepDraft, readDraft } from "../../../core/session/drafts.ts";
+import { forgetDraft, forgetSentDraft, keepDraft, readDraft } from "../../../core/session/drafts.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { textOfMarkup } from "../../../utilities/text.ts";
@@ -46,8 +46,6 @@ function usePassword(KIV: Kiv) {
     },
   };
 }
-
-const isSame = (one: FormValues, other: FormValues) => JSON.stringify(one) === JSON.stringify(other);
 
 /** The form's state: what the record says, what has been typed since, and what is wrong with it. */
 export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: ProfileFormProps) {
@@ -111,7 +109,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       const since = Object.fromEntries(Object.entries(typed).filter(([name, value]) => value !== sent[name]));
       const hasMore = Object.keys(since).length > 0;
       // The form may have been left, and the next person's data stand under the same name.
-      if (!hasMore && isSame(readDraft(KIV, draft), typed)) forgetDraft(KIV, draft);
+      if (!hasMore) forgetSentDraft(KIV, draft, typed);
       setSaved(sent);
       setTyped(since);
       return hasMore;

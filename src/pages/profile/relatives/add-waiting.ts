@@ -2,7 +2,7 @@ import { newPersonId } from "../../../core/envelope.ts";
 import type { Kiv, UserFields } from "../../../core/kiv.ts";
 import { bookingWaits, keepWayBackBehind, setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
-import { forgetDraft, keepDraft, NEW_RELATIVE, readDraft } from "../../../core/session/drafts.ts";
+import { forgetSentDraft, keepDraft, NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { routeForUser } from "../../../utilities/index.ts";
 import { newRelative, relativeInLedger } from "./changes.ts";
@@ -64,8 +64,7 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
     onKnown({ state, answer, now }) {
       const id = now?.id ?? (answer && newPersonId(answer));
       if (state !== "made") return;
-      // Another one may have been typed since.
-      if (JSON.stringify(readDraft(KIV, NEW_RELATIVE)) === JSON.stringify(relative)) forgetDraft(KIV, NEW_RELATIVE);
+      forgetSentDraft(KIV, NEW_RELATIVE, relative);
       if (id) KIV.updateLoggedUserDataParents(id, fields);
     },
     show({ state, answer, now }, alert) {
