@@ -277,7 +277,7 @@ test("a one-time user sees the appointment, cannot change it, and ends the sessi
   await page.getByText("You cannot change this appointment in the app.").waitFor();
   expect(await button(page, /^(Change date|Cancel appointment)$/).count()).toBe(0);
   await expectNoBarriers(page);
-  await page.getByRole("main").getByRole("button", { name: "End session" }).click();
+  await page.getByRole("main").getByRole("button", { name: "Sign out" }).click();
   await page.waitForURL((url) => !url.hash.startsWith("#reservations"));
   await page.goBack();
   await page.getByText("What do you need?").waitFor();

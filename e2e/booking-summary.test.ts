@@ -155,10 +155,10 @@ test("a questionnaire is answered on the page", async () => {
 test("a portal's patient accepts the privacy terms of the clinic", async () => {
   const page = await openSummary(102, desktop, { isPortal: 1, portal2privacy: 1 });
   await bookButton(page).click();
-  await page.getByText("Please accept the privacy terms.").waitFor();
+  await page.getByText("Please accept the privacy policy.").waitFor();
   await button(page, "privacy policy").click();
   await page.getByRole("dialog").locator("iframe").waitFor();
   await dialogFooter(page, "Close").click();
   await hook(page, "summary-privacy").click();
-  expect(await page.getByText("Please accept the privacy terms.").count()).toBe(0);
+  expect(await page.getByText("Please accept the privacy policy.").count()).toBe(0);
 });

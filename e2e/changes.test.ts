@@ -56,7 +56,7 @@ test.each([
     await card.click();
     const comesBack = await goesAwayAfter(page, "DELETE", /reservations/);
     await cancelOpenVisit(page);
-    await page.getByText("we keep looking, and tell you here").waitFor();
+    await page.getByText("We are still checking, and will tell you here").waitFor();
     await page.getByText("Cancellation not confirmed yet").waitFor();
     expect(await button(page, /^(Cancel appointment|Change date)$/).count()).toBe(0);
     await button(page, /^Back to (my )?appointments$/).click();
@@ -82,10 +82,10 @@ test("a question to a doctor is asked once, and known to be there, though the pl
   const comesBack = await goesAwayAfter(page, "POST", /talkToDoctor/);
   const send = page.getByRole("button", { name: "Send", exact: true });
   await send.click();
-  await page.getByText("we keep looking, and tell you here").waitFor();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
   expect(await page.evaluate(() => JSON.stringify([{ ...sessionStorage }, { ...localStorage }]))).not.toMatch(/dinner/);
   await send.click();
-  await page.getByText("we keep looking, and tell you here").waitFor();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
   await comesBack();
   await page.getByText("Dr. Elena Marchetti: Sent").waitFor();
   await page.getByText("The connection was lost").waitFor({ state: "detached" });
@@ -105,7 +105,7 @@ test.each([
     await page.getByLabel("Street").fill("Via Cappello");
     const comesBack = await goesAwayAfter(page, "PUT", /users/);
     await page.getByRole("button", { name: "Save", exact: true }).click();
-    await page.getByText("we keep looking, and tell you here").waitFor();
+    await page.getByText("We are still checking, and will tell you here").waitFor();
     const over = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Over" };
     app.platform.control({ fail: [{ match: "GET reservations", answer: over }] });
     // Nobody hears of the address as long as its record is out of reach.
@@ -133,10 +133,10 @@ test("the front desk registers a new patient once, though the platform went away
   const save = page.getByRole("button", { name: "Save", exact: true });
   const comesBack = await goesAwayAfter(page, "POST", /register_user/);
   await save.click();
-  await page.getByText("we keep looking, and tell you here").waitFor();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
   // Nobody is asked whether she is like herself.
   await save.click();
-  await page.getByText("we keep looking, and tell you here").waitFor();
+  await page.getByText("We are still checking, and will tell you here").waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
   await comesBack();
   await page.getByText("Lucia Zorzi: The patient has been saved").waitFor();

@@ -11,7 +11,7 @@ test("a contact link shows the clinic's places, and closing it gives the page ba
     form.insertAdjacentHTML("beforeend", '<a class="contactus-link" href="#">Call us</a>');
   });
   await page.getByText("Call us").click();
-  await page.getByRole("heading", { name: "Our locations" }).waitFor();
+  await page.getByRole("heading", { name: "Our places" }).waitFor();
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Close" }).click();
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("ana");

@@ -82,7 +82,7 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
 
   // Above the next request nobody must read that it has been sent.
   await page.getByText("Your request has been sent").waitFor();
-  await page.getByRole("button", { name: "Ask the clinic to call me" }).click();
+  await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
   await send(page).waitFor();
   await page.getByText("Your request has been sent").waitFor({ state: "detached" });
 });

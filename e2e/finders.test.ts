@@ -59,7 +59,7 @@ test("favourites stand first, and the heart shows what the clinic has stored", a
 
 test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, and as a list", async (_, size) => {
   const page = await run.open("#find_doctor", size);
-  await entry(page, "By location").waitFor();
+  await entry(page, "By place").waitFor();
   await page.context().grantPermissions(["geolocation"]);
   await page.context().setGeolocation({ latitude: 45.41, longitude: 11.87 });
   await page.goto(page.url().replace(/#.*/, "#find_location"));
@@ -67,7 +67,7 @@ test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, 
   await page.getByRole("dialog").getByText("Corso Stazione 21, Padova").waitFor();
   await expectNoBarriers(page);
 
-  await page.getByPlaceholder("Look near a place").fill("mazzini");
+  await page.getByPlaceholder("Search near an address").fill("mazzini");
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await page.getByRole("button", { name: "Via Mazzini, 37121 Verona, Italy" }).waitFor();
@@ -121,7 +121,7 @@ test("a list without doctors is no trap on the way back, and reviews that fail c
 
 test("a device that never tells its position is waited for only once", async () => {
   const page = await run.open("#find_doctor", phone);
-  await entry(page, "By location").waitFor();
+  await entry(page, "By place").waitFor();
   await page.evaluate(() => {
     Object.defineProperty(navigator, "geolocation", { value: { getCurrentPosition: () => undefined } });
     window.location.hash = "find_location/list";

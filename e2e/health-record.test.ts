@@ -47,7 +47,7 @@ test.each(everywhere)("a patient reads a result in %s, from the menu on", async 
   await page.getByLabel(/I have read the terms/).waitFor();
   await expectNoBarriers(page);
   await front.acceptTerms(page);
-  await page.getByLabel("Medical result ID").waitFor();
+  await page.getByLabel("Result code").waitFor();
   await expectNoBarriers(page);
   await front.proveIdentity(page);
   const code = page.getByLabel("Code", { exact: true });

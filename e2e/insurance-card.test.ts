@@ -54,7 +54,7 @@ test.each(sizes)(
     expect(await page.getByText("40028831").count()).toBe(0);
     await page.getByLabel("Card number").fill("5550001");
     await button(page, "Save card").click();
-    await page.getByText("The number has exactly 8 characters.").waitFor();
+    await page.getByText("The number must have exactly 8 characters.").waitFor();
     await expectNoBarriers(page);
     await page.getByLabel("Card number").fill("55500011");
     await button(page, /Valid until/).click();

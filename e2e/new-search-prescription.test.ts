@@ -63,7 +63,7 @@ test("a phone's camera reads the prescription", async () => {
 test("without a camera the scanner says so and takes the code typed", async () => {
   const page = await openForm(phone);
   await page.getByRole("button", { name: "Scan your prescription" }).click();
-  await page.getByText("We may not use the camera").waitFor();
+  await page.getByText("The app is not allowed to use the camera").waitFor();
   await hook(page, "scan-code").fill(code);
   await hook(page, "scan-confirm").click();
   await page.getByRole("heading", { name: "ID number" }).waitFor();

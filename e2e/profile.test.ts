@@ -88,7 +88,7 @@ test("somebody whose profile lacks a document gives it and comes to where the wa
   await expectNoBarriers(page);
   const proceed = page.getByRole("button", { name: "Continue" });
   await proceed.click();
-  await page.getByText("document number", { exact: false }).last().waitFor();
+  await page.getByText("Please fill this in.").last().waitFor();
   await page.getByLabel(/^Document number/).fill("FBBDGI66L30G224X");
   run.platform.control({ fail: [{ match: "PUT users", answer: { result: "ERROR", msg: "Not now" } }] });
   await proceed.click();
@@ -130,7 +130,7 @@ test("a relative is added, once also when the line breaks and stays down; then c
     await route.abort();
   });
   await save.click();
-  await alert(page, /we keep looking/);
+  await alert(page, /We are still checking/);
   await page.context().setOffline(false);
   await alert(page, /Nora Rinaldi: .* has been added/);
   // Nobody is led away from the form, and what is added there is about the same child.

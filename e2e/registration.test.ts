@@ -153,7 +153,7 @@ test("a child who registers with a parent's number waits half an hour for the pa
   await fillIn(page, { "Mobile number": "+393205551001" });
   await register(page).click();
   await page.getByRole("button", { name: "Sign in and add this person" }).click();
-  const promise = page.getByText("is added to your family");
+  const promise = page.getByText("we will add");
   await promise.waitFor();
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
   await app.pass(31 * 60);

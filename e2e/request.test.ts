@@ -200,14 +200,14 @@ test.each(sizes)("on %s who may not book online asks for the time, with a note",
   await run.signIn(page, "hugo.bianchi");
   await page.waitForURL(/summary/);
   const summary = page.url();
-  await page.getByRole("button", { name: "Ask the clinic to call me" }).waitFor();
+  await page.getByRole("button", { name: "Ask the clinic to contact me" }).waitFor();
   await page.goto("about:blank");
   await page.goto(summary.replace("/summary/", "/request/"));
   await page.getByText("Write a note").click();
   await page.getByLabel("Your note to the clinic").fill("Only <b>mornings</b>");
   await expectNoBarriers(page);
   run.platform.control({ fail: [{ match: "_untrustablemail", status: 502, answer: "Bad gateway" }] });
-  const ask = page.getByRole("button", { name: "Ask the clinic to call me" });
+  const ask = page.getByRole("button", { name: "Ask the clinic to contact me" });
   await ask.click();
   await page.getByText("we do not know whether your request has reached the clinic").waitFor();
   const refusal = { result: "ERROR", msg: "Not now" };

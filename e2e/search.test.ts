@@ -155,7 +155,7 @@ test("an insurance that takes requests only gets one, also when the first attemp
   await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
   run.platform.control({ fail: [{ match: "_apprequest" }] });
   await run.signIn(page);
-  await page.getByRole("button", { name: "Ask the clinic to call me" }).click();
+  await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
   await page.getByText("Your request has been sent").waitFor();
   await page.goBack();
   await page.reload();

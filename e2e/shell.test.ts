@@ -29,12 +29,12 @@ const expectEntries = (entries: Locator, expected: string) =>
 test.each<[Person, string, string]>([
   [
     "visitor",
-    "Book a visit, Appointments, Health record, Doctors, Locations, More",
+    "Book a visit, Appointments, Health record, Doctors, Places, More",
     "Talk to a doctor, Blog, Prices, Community",
   ],
   [
     "patient",
-    "Book a visit, Appointments, Health record, Doctors, Locations, More",
+    "Book a visit, Appointments, Health record, Doctors, Places, More",
     "My profile, Messages, Family members, Privacy, Sign out",
   ],
   ["doctor", "Book a visit, Appointments, Talk to a doctor", "My profile, Messages, Sign out"],
@@ -58,12 +58,12 @@ test.each<[Person, string, string]>([
   [
     "visitor",
     "Book a visit, Appointments, Health record, Menu",
-    "Talk to a doctor, Blog, Prices, Community, Doctors, Locations, Contact us, Sign in, Help, Language",
+    "Talk to a doctor, Blog, Prices, Community, Doctors, Places, Contact us, Sign in, Help, Language",
   ],
   [
     "patient",
     "Book a visit, Appointments, Health record, Menu, unread messages",
-    "Talk to a doctor, Blog, Prices, Community, Doctors, Locations, Contact us, My profile, unread messages, Help, Language, Sign out",
+    "Talk to a doctor, Blog, Prices, Community, Doctors, Places, Contact us, My profile, unread messages, Help, Language, Sign out",
   ],
   ["doctor", "Book a visit, Appointments, Menu", "Talk to a doctor, Contact us, My profile, Language, Sign out"],
   ["operator", "Book a visit, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
@@ -107,7 +107,7 @@ test("a clinic hides, renames and reorders the entries", async () => {
     },
   });
   const onPhone = await openAs("visitor", phone);
-  await expectEntries(bottomBar(onPhone).locator("a, button"), "Locations, Book here, Menu");
+  await expectEntries(bottomBar(onPhone).locator("a, button"), "Places, Book here, Menu");
   await hook(onPhone, "menu-bottom-bar").click();
   await expectEntries(
     sideMenu(onPhone).locator("a, button"),
@@ -116,7 +116,7 @@ test("a clinic hides, renames and reorders the entries", async () => {
   const onDesktop = await openAs("visitor", desktop);
   await expectEntries(
     mainMenu(onDesktop).locator(".qv-navbar-menu-actions > li > *:first-child"),
-    "Book here, Appointments, Health record, Locations, More",
+    "Book here, Appointments, Health record, Places, More",
   );
 });
 
@@ -220,7 +220,7 @@ test("the message that the clinic runs late leads to the appointment", async () 
 
 test("what the page before could not load is no message of the page that the person went back to", async () => {
   const page = await app.open("#find_location", phone);
-  await page.getByRole("heading", { name: "Locations" }).first().waitFor();
+  await page.getByRole("heading", { name: "Places" }).first().waitFor();
   let refuse = () => {};
   const isLeft = new Promise<void>((resolve) => {
     refuse = resolve;
@@ -235,7 +235,7 @@ test("what the page before could not load is no message of the page that the per
   await sideMenu(page).getByRole("link", { name: "Doctors" }).click();
   await asked;
   await page.goBack();
-  await page.getByRole("heading", { name: "Locations" }).first().waitFor();
+  await page.getByRole("heading", { name: "Places" }).first().waitFor();
   const refused = page.waitForResponse(/\/resources\b/);
   refuse();
   await (await refused).finished();

@@ -59,7 +59,7 @@ test.each(sizes)("on %s the sign-in code is owed in every tab and after a reload
   await field.fill(` ${demoCode.slice(0, 3)} ${demoCode.slice(3)} `);
   await page.route("**/_otp_verification?*", (route) => route.abort(), { times: 1 });
   await byName(page, "Continue").click();
-  await alert(page, "The clinic's service cannot be reached right now.");
+  await alert(page, "The clinic cannot be reached online right now.");
   await byName(page, "Continue").click();
   await heading(page, "Appointments");
   expect(page.url()).toContain("#reservations");
@@ -249,7 +249,7 @@ test.each(sizes)("on %s a forgotten password is replaced, whatever goes wrong on
   await paste(page, `Your code: ${demoCode}`);
   await page.route("**/_forgot_otp_validation?*", (route) => route.abort(), { times: 1 });
   await page.keyboard.press("Enter");
-  await alert(page, "The clinic's service cannot be reached right now.");
+  await alert(page, "The clinic cannot be reached online right now.");
   await byName(page, "Sign in").last().click();
 
   await heading(page, "Choose a new password");

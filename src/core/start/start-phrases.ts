@@ -9,8 +9,8 @@ export const startPhrases: Record<string, string> = {
   "Mobile App Do Upgrade": "Update the app",
   "Network Down": "You are offline. Check your connection and try again.",
   "Service Not Reachable":
-    "The clinic's service cannot be reached right now. Check your connection and try again in a moment.",
-  "Start Slow": "The clinic's service has not answered yet. We keep trying.",
+    "The clinic cannot be reached online right now. Check your connection and try again in a moment.",
+  "Start Slow": "The clinic has not answered yet. We are still trying.",
   "Something Went Wrong": "Something went wrong. Please try again, or call your clinic%{phone}.",
   Retry: "Try again",
   "Try now": "Try again now",

@@ -44,7 +44,12 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
       )}
       <div className="ui-comparison__row">
         <span>
-          <strong>{slotCount}</strong>&nbsp;{t("KIV Compare Insurance Availability Number")}
+          <strong>{slotCount}</strong>&nbsp;
+          {t(
+            slotCount === 1
+              ? "KIV Compare Insurance Availability Number One"
+              : "KIV Compare Insurance Availability Number",
+          )}
         </span>
       </div>
       <div className="ui-comparison__row">
