@@ -110,6 +110,9 @@ test("a prescription that was printed stands among the files; a service that is 
   await service.getByRole("button", { name: "Print" }).click();
   await service.getByRole("button", { name: "Close" }).click();
   await page.getByText("prescription-501.txt").waitFor();
+  await page.getByRole("button", { name: "Add note" }).click();
+  await page.getByRole("textbox", { name: "Your note" }).fill("Insulin 10 units");
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
 
   // The service's own window must not stay over the sign-in.
   await write.click();
@@ -118,6 +121,32 @@ test("a prescription that was printed stands among the files; a service that is 
   await page.waitForURL(/#login/);
   await page.getByText("You were signed out because the app was not used").waitFor();
   await service.waitFor({ state: "detached" });
+
+  // What she was writing has waited for her, and signing out herself would take it away.
+  await app.signIn(page, "doctor");
+  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  await hook(page, "agenda-appointment").first().waitFor();
+  await hook(page, "logged-user-menu").click();
+  await hook(page, "logout-button").click();
+  await page.getByRole("dialog").getByText("Your note about a patient is not saved yet").waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Open the note" }).click();
+  await page.getByRole("button", { name: "Continue your unsaved note" }).click();
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await page.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
+
+  // The platform names no author: a colleague does not take it for his own.
+  const colleague = await app.open(`#${new URL(page.url()).hash.slice(1)}`);
+  await app.signIn(colleague, "head-doctor");
+  await colleague.getByRole("button", { name: /^Insulin 10 units.*Note from the doctor/s }).click();
+  await colleague.getByRole("heading", { name: "Note from the doctor" }).waitFor();
+  expect(await colleague.getByRole("button", { name: /^(Edit|Delete) / }).count()).toBe(0);
+  await colleague.getByRole("button", { name: "Close" }).click();
+  await colleague.getByRole("button", { name: "Add note" }).click();
+  await colleague.getByRole("textbox", { name: "Your note" }).fill("Agreed");
+  await colleague.getByRole("button", { name: "Save", exact: true }).click();
+  await colleague.getByRole("button", { name: /^Agreed/ }).waitFor();
+  await colleague.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 });
 
 test("a doctor sees that the patient waits, also on a page that was opened hours before, and the next day's list", async () => {

@@ -114,8 +114,8 @@ export const shownTitle = (KIV: Kiv, own?: string, portal?: string): string | un
   (KIV.config.isPortalInstance() && portal) || own;
 
 /** A portal's centres number their insurances each in their own way, so that only the portal's number says which it is. */
-export const insuranceIdOf = (KIV: Kiv, slot: Partial<Pick<Availability, "insuranceid" | "portal_insuranceid">>) =>
-  KIV.config.isPortalInstance() ? slot.portal_insuranceid : slot.insuranceid;
+export const insuranceIdOf = (KIV: Kiv, slot: { [Name in "insuranceid" | "portal_insuranceid"]?: Id | null }) =>
+  (KIV.config.isPortalInstance() ? slot.portal_insuranceid : slot.insuranceid) ?? undefined;
 
 interface Announced {
   operator_notices?: Partial<Record<"activity" | "resource", { description?: string | null }[] | null>> | null;

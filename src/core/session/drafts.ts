@@ -17,8 +17,11 @@ export type Drafts = Record<string, { at: number; page?: string | undefined; val
 /** The form of somebody's next relative. */
 export const NEW_RELATIVE = "relative-new";
 
-/** Seconds. */
-const LASTS = 3600;
+/** Drafts whose names begin so are what doctors write down about an appointment. Its id follows. */
+export const NOTE = "note-";
+
+/** Seconds. A doctor may be called away from a note, and comes back to it through the day. */
+const lasts = (name: string) => (name.startsWith(NOTE) ? 24 : 1) * 3600;
 
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
@@ -60,7 +63,15 @@ export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts
 
 export function readDraft({ localStorage }: Kiv, name: string): Values {
   const draft = placeOf(localStorage, name).get("drafts")?.[name];
-  return draft && getTimestamp() - draft.at < LASTS ? draft.values : {};
+  return draft && getTimestamp() - draft.at < lasts(name) ? draft.values : {};
+}
+
+/** The appointment about which something is written down and not saved. */
+export function unsavedNote(KIV: Kiv): string | undefined {
+  const isUnsaved = (name: string) => name.startsWith(NOTE) && Object.keys(readDraft(KIV, name)).length > 0;
+  return Object.keys(KIV.localStorage.get("drafts") ?? {})
+    .find(isUnsaved)
+    ?.split("-")[1];
 }
 
 export function forgetDraft({ localStorage }: Kiv, name: string): void {

@@ -17,8 +17,10 @@ import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
+import { unsavedNote } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
 import { endSession } from "./hand-over.ts";
+import { mayLoseNote } from "./note-question.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -265,6 +267,8 @@ export function loginModule(KIV: Kiv): LoginModule {
     },
 
     async doLogout(stay = false, alert = null, isOver = false) {
+      const note = stay || isOver ? undefined : unsavedNote(KIV);
+      if (note && !(await mayLoseNote(KIV, note))) return false;
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();
       const answer = await KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });

@@ -10,7 +10,7 @@ import { mayCallPatients, useVoiceCall } from "../../../staff/voice-call.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useReservation } from "./context.ts";
-import { patientName } from "./patient.ts";
+import { isOwnVisit, patientName } from "./patient.ts";
 
 /** How to reach the patient, where the clinic shows it. */
 export function ContactRows() {
@@ -73,7 +73,7 @@ function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
 export function DetailsList() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { activity_web_title, activityTitle, typologyTitle, resourceid, resourceName } = reservation;
+  const { activity_web_title, activityTitle, typologyTitle, resourceName } = reservation;
   const { start_date, startTime } = reservation;
   const { insuranceTitle, areaTitle, address, city } = reservation;
   const showsInsurance = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle);
@@ -85,7 +85,7 @@ export function DetailsList() {
       <UiDateLine isCancelled={isReservationCancelled(reservation)} isNoShow={isReservationNoShow(reservation)}>
         {`${formatWeekdayDayMonth(KIV, start_date ?? "")}, ${formatClockTime(KIV, startTime)}`}
       </UiDateLine>
-      {String(KIV.getLoggedUserId()) !== String(resourceid) && (
+      {!isOwnVisit(KIV, reservation) && (
         <UiText size="medium" icon={{ name: "UserDoctorLight", color: "manatee" }}>
           {resourceName}
         </UiText>

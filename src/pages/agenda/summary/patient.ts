@@ -14,9 +14,12 @@ export const patientInWindow = (reservation: ReservationFields): string =>
 
 export const patientId = (KIV: Kiv, reservation: ReservationFields): Id | null => patientOf(KIV, reservation) ?? null;
 
+/** Whether it is the signed-in doctor's, and not a colleague's. */
+export const isOwnVisit = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
+  String(resourceid) === String(KIV.getLoggedUserId());
+
 /** What was booked last, if that is it: a doctor may book with colleagues, whose appointments do not open for them. */
 export function bookedWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
   const booked = KIV.localStorage.get("last_reservation_added");
-  const isIt = String(booked?.resid) === String(resid) && String(booked?.resourceid) !== String(KIV.getLoggedUserId());
-  return isIt ? booked : undefined;
+  return booked && String(booked.resid) === String(resid) && !isOwnVisit(KIV, booked) ? booked : undefined;
 }

@@ -7,9 +7,10 @@ import {
   isReservationNoShow,
 } from "../../../../records/reservation-status.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
+import { insuranceIdOf } from "../../../../visit/slot.ts";
 import { startVisit } from "../../../../visit/visit.ts";
 import { useOperations, useReservation } from "../context.ts";
-import { patientId } from "../patient.ts";
+import { isOwnVisit, patientId } from "../patient.ts";
 import { useSummary } from "../store.ts";
 import { prescriptionProviders } from "../widgets/operations.ts";
 import { NoShowButton, SummaryActionsMenu, SummaryCancelButton } from "./cancel.tsx";
@@ -95,10 +96,10 @@ function PrescriptionButton() {
 function HealthRecordButton() {
   const KIV = useKiv();
   const { addEhrScript } = useOperations();
-  const { resourceid } = useReservation();
+  const reservation = useReservation();
   const isLoading = useSummary((state) => state.ehrButtonLoader);
   const provider = KIV.config.getInstanceConfig("defaultEhrProvider") ?? "";
-  if (provider !== "osigu" || String(KIV.getLoggedUserId()) !== String(resourceid)) return null;
+  if (provider !== "osigu" || !isOwnVisit(KIV, reservation)) return null;
   return (
     <UiButton
       type="light"
@@ -117,12 +118,15 @@ function NewAppointmentButton() {
   const KIV = useKiv();
   const reservation = useReservation();
   if (!KIV.TM.isMenuPageVisibileForUserRole("search")) return null;
-  const search = () =>
+  const search = () => {
+    // The price depends on it.
+    const insuranceid = insuranceIdOf(KIV, reservation);
     startVisit(
       KIV,
-      { userid: patientId(KIV, reservation) },
-      { anchor: { page: KIV.getCurrentPage() ?? "agenda", route: KIV.getCurrentRoute() } },
+      { userid: patientId(KIV, reservation), ...(!empty(insuranceid) && { insuranceid }) },
+      { anchor: { page: KIV.getCurrentPage() ?? "agenda", route: KIV.getCurrentRoute() }, isSuggestion: true },
     );
+  };
   return (
     <UiButton type="light" width="100%" onClick={search} e2eid="new-appointment">
       {t("Kiv Resource New Appointment")}

@@ -43,12 +43,13 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
     clearTimeout(timer.current);
     timer.current = setTimeout(() => setCopied(false), 2000);
   };
-  const isEditing = !note || (isOwnNote(note) && !isViewing);
+  const isOwn = !note || isOwnNote(KIV, reservation, note);
+  const isEditing = !note || (isOwn && !isViewing);
   return (
     <ContentDialog
       KIV={KIV}
       open={open}
-      title={noteTitle(note)}
+      title={noteTitle(note, isOwn)}
       showCloseButton
       disableBackdropClick
       fullScreen={KIV.config.isMobile()}
@@ -70,7 +71,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
           <div className="qv-agenda-visit__note-tools">
             <span className="qv-agenda-visit__hint">{note.createDate}</span>
             <NoteCopyButton target="#note" disabled={!note.body.trim()} onCopied={copied} />
-            {isOwnNote(note) && (
+            {isOwn && (
               <>
                 <button
                   type="button"

@@ -1,9 +1,9 @@
 import type { Id } from "../../../../core/envelope.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft } from "../../../../core/session/drafts.ts";
+import { forgetDraft, keepDraft, NOTE, readDraft } from "../../../../core/session/drafts.ts";
 import { type ResourceNote, sameText } from "../note.ts";
 
-const nameOf = (resid: Id, note?: ResourceNote) => `note-${resid}-${note?.id ?? "new"}`;
+const nameOf = (resid: Id, note?: ResourceNote) => `${NOTE}${resid}-${note?.id ?? "new"}`;
 
 /** What stands in the editor of a note and not yet at the clinic, by the appointment and the note that it changes. */
 export const noteDrafts = (KIV: Kiv, resid: Id) => ({

@@ -1,9 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { constants } from "../../../../core/constants.ts";
 import { openChanges } from "../../../../core/page/open-changes.ts";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/index.ts";
-import { useOperations } from "../context.ts";
+import { useOperations, useReservation } from "../context.ts";
 import { noteText, type ResourceNote, sameText } from "../note.ts";
 import { noteMatter } from "../note-changes.ts";
 import { isOwnNote } from "../note-operations.ts";
@@ -15,6 +16,7 @@ import { noteIcons, noteTitle } from "./look.ts";
 export function ResourceNotesSection() {
   const KIV = useKiv();
   const { addResourceNote, updateResourceNote, deleteResourceNote, getResourceNotes } = useOperations();
+  const reservation = useReservation();
   const resid = useSummary((state) => state.reservationid);
   const { loader, data, isMissing } = useSummary((state) => state.resourceNotes);
   const drafts = useMemo(() => noteDrafts(KIV, resid), [KIV, resid]);
@@ -70,7 +72,8 @@ export function ResourceNotesSection() {
   };
 
   const unsaved = drafts.read();
-  const mayAdd = !data.some(isOwnNote);
+  const isOwn = (note: ResourceNote) => isOwnNote(KIV, reservation, note);
+  const mayAdd = !data.some(isOwn);
   return (
     <section className="qv-agenda-visit__box" data-e2eid="resource-notes">
       {loader ? (
@@ -84,7 +87,8 @@ export function ResourceNotesSection() {
             <ResourceNoteRow
               key={note.id}
               note={note}
-              isUnsaved={isOwnNote(note) && drafts.read(note) !== undefined}
+              isOwn={isOwn(note)}
+              isUnsaved={isOwn(note) && drafts.read(note) !== undefined}
               onClick={() => open(note)}
             />
           ))}
@@ -130,20 +134,23 @@ export function ResourceNotesSection() {
 
 interface ResourceNoteRowProps {
   note: ResourceNote;
+  isOwn: boolean;
   /** Somebody has begun to change it. */
   isUnsaved: boolean;
   onClick: () => void;
 }
 
-function ResourceNoteRow({ note, isUnsaved, onClick }: ResourceNoteRowProps) {
+function ResourceNoteRow({ note, isOwn, isUnsaved, onClick }: ResourceNoteRowProps) {
+  const isDoctors = note.owner === constants.NOTE_OWNER_RESOURCE;
   return (
     <button type="button" className="qv-agenda-visit__note" onClick={onClick}>
       <span className={noteIcons[note.owner]} aria-hidden="true" />
       <span className="qv-agenda-visit__note-text">
         <span className="qv-agenda-visit__note-title">
-          {isOwnNote(note) ? noteText(note.body) || t("KIV Note Empty") : noteTitle(note)}
+          {isDoctors ? noteText(note.body) || t("KIV Note Empty") : noteTitle(note)}
         </span>
         <span className="qv-agenda-visit__hint">
+          {isDoctors && !isOwn && `${noteTitle(note)} · `}
           {note.createDate}
           {isUnsaved && ` · ${t("KIV Note Unsaved")}`}
         </span>
