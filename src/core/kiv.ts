@@ -1,6 +1,6 @@
 import type { Bridge } from "../bridge/bridge.ts";
 import type { User, UserFields } from "../records/user.ts";
-import { Events, Handlers, type Region, type SubApp, type View } from "../screen/index.ts";
+import { createEvents, type Events, Handlers, type Region, type SubApp, type View } from "../screen/index.ts";
 import type { Utilities } from "../services/index.ts";
 import type { CommonViews } from "../shell/common-views.ts";
 import type { TemplateModule } from "../shell/page-helpers.ts";
@@ -186,12 +186,12 @@ export function createApplication(): Kiv {
   const waiting: (() => void)[] = [];
   let started = false;
 
-  const KIV = Object.assign(new Events<AppEvents>(), {
+  const KIV = Object.assign(createEvents<AppEvents>(), {
     commands,
     reqres,
     execute: commands.execute.bind(commands),
     request: reqres.execute.bind(reqres),
-    vent: new Events<VentEvents>(),
+    vent: createEvents<VentEvents>(),
     querystring: {},
     queryStringSchemaUrl: {},
     isMaintenanceMode: false,

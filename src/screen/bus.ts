@@ -1,3 +1,5 @@
+import Backbone from "backbone";
+
 /**
  * One handler a name. A command or a request that nobody handles is a fault of the program, so it is raised
  * instead of being lost.
@@ -33,49 +35,16 @@ export class Handlers<Names extends object> {
   }
 }
 
-type EventArguments<Names, Name extends keyof Names> = Names[Name] extends unknown[] ? Names[Name] : never;
-type Listener = { handler: (...args: unknown[]) => void; owner: unknown };
+export type Handler<Names, Name extends keyof Names> = (
+  ...args: Names[Name] extends unknown[] ? Names[Name] : never
+) => void;
 
-/** Events with typed arguments. Listeners can be taken off by handler or by the object that owns them. */
-export class Events<Names extends object> {
-  private readonly listeners = new Map<keyof Names, Listener[]>();
-
-  on<Name extends keyof Names>(
-    name: Name,
-    handler: (...args: EventArguments<Names, Name>) => void,
-    owner?: unknown,
-  ): this {
-    const listeners = this.listeners.get(name) ?? [];
-    this.listeners.set(name, [...listeners, { handler: handler as Listener["handler"], owner }]);
-    return this;
-  }
-
-  once<Name extends keyof Names>(
-    name: Name,
-    handler: (...args: EventArguments<Names, Name>) => void,
-    owner?: unknown,
-  ): this {
-    const once = (...args: EventArguments<Names, Name>) => {
-      this.off(name, once);
-      handler(...args);
-    };
-    return this.on(name, once, owner);
-  }
-
-  off<Name extends keyof Names>(name?: Name, handler?: unknown, owner?: unknown): this {
-    const names = name === undefined ? [...this.listeners.keys()] : [name];
-    for (const each of names) {
-      const kept = (this.listeners.get(each) ?? []).filter(
-        (listener) =>
-          (handler !== undefined && listener.handler !== handler) || (owner !== undefined && listener.owner !== owner),
-      );
-      this.listeners.set(each, kept);
-    }
-    return this;
-  }
-
-  trigger<Name extends keyof Names>(name: Name, ...args: EventArguments<Names, Name>): this {
-    for (const listener of this.listeners.get(name) ?? []) listener.handler(...args);
-    return this;
-  }
+/** Backbone's events with typed names and arguments. Views hear them with `listenTo`, which ends with the view. */
+export interface Events<Names extends object> {
+  on<Name extends keyof Names>(name: Name, handler: Handler<Names, Name>): this;
+  once<Name extends keyof Names>(name: Name, handler: Handler<Names, Name>): this;
+  off<Name extends keyof Names>(name: Name, handler: Handler<Names, Name>): this;
+  trigger<Name extends keyof Names>(name: Name, ...args: Parameters<Handler<Names, Name>>): this;
 }
+
+export const createEvents = <Names extends object>() => ({ ...Backbone.Events }) as unknown as Events<Names>;

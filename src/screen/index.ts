@@ -1,4 +1,4 @@
-export { Events, Handlers } from "./bus.ts";
+export { createEvents, type Events, Handlers } from "./bus.ts";
 export { animate, fadeIn, fadeOut, Region } from "./region.ts";
 export { addRoutes, encodeAddress, history, type RouteTable } from "./router.ts";
 export type { SubApp } from "./sub-app.ts";

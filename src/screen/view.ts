@@ -1,4 +1,5 @@
 import Backbone from "backbone";
+import type { Events, Handler } from "./bus.ts";
 import { loadRightTemplate, type Template } from "./templates.ts";
 
 /** What a delegated event hands over: the event and the element that the selector matched. */
@@ -121,8 +122,14 @@ export class View {
     return this;
   }
 
-  /** Listens to a record or list until the view is destroyed. */
-  listenTo(source: Backbone.Events, name: string, handler: (...args: never[]) => void): this {
+  /** Listens to the app, a record or a list until the view is destroyed. */
+  listenTo<Names extends object, Name extends keyof Names>(
+    source: Events<Names>,
+    name: Name,
+    handler: Handler<Names, Name>,
+  ): this;
+  listenTo(source: { stopListening(): unknown }, name: string, handler: (...args: never[]) => void): this;
+  listenTo(source: unknown, name: string, handler: (...args: never[]) => void): this {
     this.bus.listenTo(source, name, handler as (...args: unknown[]) => void);
     return this;
   }

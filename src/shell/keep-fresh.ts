@@ -21,6 +21,5 @@ export function keepFresh<Content>(
     shown = JSON.stringify(content);
     show(content);
   };
-  KIV.on("data:aged", look, view);
-  view.on("destroy", () => KIV.off("data:aged", undefined, view));
+  view.listenTo(KIV, "data:aged", look);
 }

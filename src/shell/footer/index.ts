@@ -83,11 +83,7 @@ class Footer extends View {
   }
 
   override onShow() {
-    this.KIV.on("subapp:start", () => this.render(), this);
-  }
-
-  override onDestroy() {
-    this.KIV.off(undefined, undefined, this);
+    this.listenTo(this.KIV, "subapp:start", () => this.render());
   }
 }
 

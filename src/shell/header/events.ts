@@ -21,7 +21,6 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   const { signal } = lifetime;
   view.on("destroy", () => {
     lifetime.abort();
-    KIV.off(undefined, undefined, view);
     KIV.HeaderApp.showBackCallback = undefined;
   });
 
@@ -39,33 +38,29 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
     return action;
   };
 
-  KIV.on(
-    "showBack",
-    (show, callback, context) => {
-      if (!show) backActions = [];
-      else backActions.push(callback ? () => callback.call(context) : () => goBack(KIV));
-      isHiddenAtFirst = false;
-      KIV.HeaderApp.showBackCallback = () => {
-        if (backActions.length > 0) takeBackAction()?.();
-      };
-      actions.updateShowback(backActions.length > 0);
-      updateBottomBar();
-    },
-    view,
-  );
-  KIV.on("popCallback", () => void takeBackAction(), view);
+  view.listenTo(KIV, "showBack", (show, callback, context) => {
+    if (!show) backActions = [];
+    else backActions.push(callback ? () => callback.call(context) : () => goBack(KIV));
+    isHiddenAtFirst = false;
+    KIV.HeaderApp.showBackCallback = () => {
+      if (backActions.length > 0) takeBackAction()?.();
+    };
+    actions.updateShowback(backActions.length > 0);
+    updateBottomBar();
+  });
+  view.listenTo(KIV, "popCallback", () => void takeBackAction());
   const hideForPage = (hide: boolean) => {
     isHiddenByPage = hide;
     updateBottomBar();
   };
-  KIV.on("hideBottomBar", hideForPage, view);
-  KIV.on("route:action", () => hideForPage(false), view);
-  KIV.on("hideHeader", actions.setHideHeader, view);
-  KIV.on("setDisabled", actions.setDisabled, view);
-  KIV.on("clearUnreadNotifications", () => actions.setUnreadNotifications(0), view);
-  KIV.on("subapp:start", actions.setRightPage, view);
+  view.listenTo(KIV, "hideBottomBar", hideForPage);
+  view.listenTo(KIV, "route:action", () => hideForPage(false));
+  view.listenTo(KIV, "hideHeader", actions.setHideHeader);
+  view.listenTo(KIV, "setDisabled", actions.setDisabled);
+  view.listenTo(KIV, "clearUnreadNotifications", () => actions.setUnreadNotifications(0));
+  view.listenTo(KIV, "subapp:start", actions.setRightPage);
   // A tapped notification or a link into the app may ask for a page while the menu covers it.
-  KIV.on("page:opening", () => actions.setShowSideMenu(false), view);
+  view.listenTo(KIV, "page:opening", () => actions.setShowSideMenu(false));
   const followAddress = () => {
     // Whoever goes back or follows a link leaves the menu too. A page that the app was still opening must not close it.
     if (history.isBehind()) actions.setShowSideMenu(false);
@@ -91,8 +86,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
       for (const name of personalLists) KIV.clearResponseCacheItemsByJsonFn(name);
     }
   };
-  loggedUser.on("change", followUser);
-  signal.addEventListener("abort", () => loggedUser.off("change", followUser));
+  view.listenTo(loggedUser, "change", followUser);
 
   if (!isMobile) return;
   if (KIV.isLoggedIn()) actions.getUnreadNotifications();

@@ -87,14 +87,13 @@ class Vcode extends View {
   override onShow() {
     this.KIV.trigger("showBack", false);
     // The one that the sign-in has asked for may still be on its way.
-    this.KIV.on("code:sent", this.nameReceiver);
+    this.listenTo(this.KIV, "code:sent", this.nameReceiver);
     this.startVcodeTimer();
     this.field?.focus({ preventScroll: true });
   }
 
   override onDestroy() {
     this.stopTimer();
-    this.KIV.off("code:sent", this.nameReceiver);
   }
 
   private nameReceiver = (contact: string): void => {

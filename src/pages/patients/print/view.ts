@@ -60,12 +60,10 @@ export class PrintView extends View {
     const { legacyid, reservation_legacyid } = reservation.attributes;
     // For the clinics' own scripts around the page.
     Object.assign(pageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
-    reservation.on("change", this.redraw);
+    this.listenTo(reservation, "change", () => this.render());
   }
 
   private endWatch: (() => void) | undefined;
-
-  private readonly redraw = () => void this.render();
 
   override data() {
     return printValues(this.KIV, this.reservation);
@@ -116,19 +114,15 @@ export class PrintView extends View {
     KIV.trigger("showBack", true, this.goBack, this);
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
     this.endWatch = watchHeaderHeight();
-    KIV.on("reservations:checkin:done", this.markCheckedIn, this);
-    KIV.on("data:changed", this.follow, this);
-    KIV.on("data:aged", this.refresh, this);
+    this.listenTo(KIV, "reservations:checkin:done", this.markCheckedIn);
+    this.listenTo(KIV, "data:changed", (data) => void (data === "appointments" && this.refresh()));
+    this.listenTo(KIV, "data:aged", this.refresh);
     this.complete();
     this.refresh();
   }
 
   override onDestroy(): void {
     this.endWatch?.();
-    this.reservation.off("change", this.redraw);
-    this.KIV.off("reservations:checkin:done", undefined, this);
-    this.KIV.off("data:changed", undefined, this);
-    this.KIV.off("data:aged", undefined, this);
     if (!this.KIV.isLoggedIn()) this.setHeaderControls("");
   }
 
@@ -157,8 +151,6 @@ export class PrintView extends View {
     if (startsWith(shown, attributes) && isSameState) window.print();
     else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
   }
-
-  private readonly follow = (data: string) => void (data === "appointments" && this.refresh());
 
   private readonly refresh = async (): Promise<void> => {
     const { KIV, reservation } = this;

@@ -44,10 +44,10 @@ export class SearchAvailabilitiesLayout extends View {
     super();
     this.template = `search-${KIV.SearchApp.entity}-container`;
     this.isAsking = this.count < 2;
-    KIV.on("search:multiple:disableSearch", () => KIV.TM.hide(this.find("#newSearch")), this);
-    KIV.on("search:multiple:enableSearch", () => KIV.TM.show(this.find("#newSearch")), this);
-    KIV.on("search:button:visibility", (isBlocked) => this.manageSearchButtonVisibility(isBlocked), this);
-    KIV.searchObjects?.on("remove", () => this.onShow(), this);
+    this.listenTo(KIV, "search:multiple:disableSearch", () => KIV.TM.hide(this.find("#newSearch")));
+    this.listenTo(KIV, "search:multiple:enableSearch", () => KIV.TM.show(this.find("#newSearch")));
+    this.listenTo(KIV, "search:button:visibility", (isBlocked) => this.manageSearchButtonVisibility(isBlocked));
+    if (KIV.searchObjects) this.listenTo(KIV.searchObjects, "remove", () => this.onShow());
   }
 
   private get isMultiple(): boolean {
@@ -102,8 +102,6 @@ export class SearchAvailabilitiesLayout extends View {
 
   override onDestroy(): void {
     this.searchAlertRegion.reset();
-    this.KIV.off(undefined, undefined, this);
-    this.KIV.searchObjects?.off(null, null, this);
   }
 
   askForNext(): void {

@@ -9,12 +9,8 @@ export class MultipleSearchContainer extends View {
 
   constructor(private readonly KIV: Kiv) {
     super();
-    KIV.searchObjects?.on("remove change:activityTitle", () => this.render(), this);
-  }
-
-  /** The list outlives the page, which is built anew for each appointment. */
-  override onDestroy(): void {
-    this.KIV.searchObjects?.off(null, null, this);
+    // The list outlives the page, which is built anew for each appointment.
+    if (KIV.searchObjects) this.listenTo(KIV.searchObjects, "remove change:activityTitle", () => this.render());
   }
 
   override data() {

@@ -60,7 +60,6 @@ export class BraintreeView extends CardView {
   }
 
   override onDestroy(): void {
-    super.onDestroy();
     this.fields?.teardown();
   }
 

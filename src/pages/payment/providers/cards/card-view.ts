@@ -94,7 +94,7 @@ export abstract class CardView extends Pay {
     this.drawLine();
     const ready = () => this.KIV.TM.show(this.findAll(".js-card-ready"));
     // Until the billing address can be typed nobody should press the button that needs it.
-    if (isBillingFormShown(this.KIV)) this.KIV.on("payment:billing:getuserdata", ready, this);
+    if (isBillingFormShown(this.KIV)) this.listenTo(this.KIV, "payment:billing:getuserdata", ready);
     else ready();
   }
 
@@ -106,10 +106,6 @@ export abstract class CardView extends Pay {
       KIV.trigger("showBack", false);
       KIV.trigger("hideBottomBar", true);
     }
-  }
-
-  override onDestroy(): void {
-    this.KIV.off("payment:billing:getuserdata", undefined, this);
   }
 
   override async submitClicked(): Promise<void> {
