@@ -129,10 +129,32 @@ test("with the keyboard one goes from answer to question, while its list is stil
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await page.locator("[data-criterion=insurances]:focus").waitFor();
-  await card(page, "insurances").waitFor();
-  await page.keyboard.press("Tab");
-  await page.keyboard.press("Enter");
-  await page.getByRole("option", { name: "Salus Mutua" }).waitFor();
+  const next = page.locator("[data-e2eid=criterion-insurances]:focus");
+  await next.waitFor();
+  const list = page.getByRole("option", { name: "Salus Mutua" });
+  for (const [leave, place] of [
+    ["Escape", next],
+    ["Shift+Tab", page.locator("[data-e2eid=criterion-activities]:focus")],
+  ] as const) {
+    await next.press("Enter");
+    await list.waitFor();
+    await page.keyboard.press(leave);
+    await list.waitFor({ state: "detached" });
+    await place.waitFor();
+  }
+});
+
+test("a press beside an open list does what it was meant for, and closes the list", async () => {
+  const page = await openSearch(desktop, { kivSecondConfigurationTemplate: "" });
+  await choose(page, "activities", "Cardiology", "Cardiology visit");
+  await card(page, "times").waitFor();
+  await card(page, "activities").click();
+  await card(page, "times").click();
+  await option(page, "Morning").click();
+  await answers(page, { times: "Morning" });
+  await card(page, "activities").click();
+  await search(page).click();
+  await firstTime(page).waitFor();
 });
 
 test("a double tap opens a question, then a group, and chooses nothing in it", async () => {

@@ -64,7 +64,7 @@ export function UiNoteField(props: UiNoteFieldProps) {
       {error && <FieldError id={`${id}error`}>{error}</FieldError>}
       <UiDialog open={open} title={title} onClose={() => setOpen(false)}>
         <UiDialog.Content>
-          <UiTextArea placeholder={placeholder} label={title} value={pending} onChange={change} />
+          <UiTextArea autoFocus placeholder={placeholder} label={title} value={pending} onChange={change} />
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
           {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
         </UiDialog.Content>

@@ -11,10 +11,12 @@ interface UiTextAreaProps {
   label?: string;
   value?: string;
   disabled?: boolean;
+  /** For a dialog that is opened to write in. */
+  autoFocus?: boolean;
   onChange?: (text: string) => void;
 }
 
-export function UiTextArea({ ref, placeholder, label, value, disabled, onChange }: UiTextAreaProps) {
+export function UiTextArea({ ref, placeholder, label, value, disabled, autoFocus, onChange }: UiTextAreaProps) {
   const [text, setText] = useFollowedValue(value ?? "");
   const { attributes } = useField({ label, placeholder });
   const change = (next: string) => {
@@ -28,6 +30,10 @@ export function UiTextArea({ ref, placeholder, label, value, disabled, onChange 
       className="ui-text-area"
       placeholder={placeholder}
       disabled={disabled}
+      // biome-ignore lint/a11y/noAutofocus: the dialog would take the focus otherwise
+      autoFocus={autoFocus}
+      // Whoever opens it again goes on writing.
+      onFocus={({ target }) => autoFocus && target.setSelectionRange(target.value.length, target.value.length)}
       maxLength={LIMIT}
       value={text}
       onChange={(event) => change(event.target.value)}

@@ -69,6 +69,7 @@ export function TextRowField({
         onClose={close}
       >
         <UiTextArea
+          autoFocus
           label={`${dialogTitle}${field.required ? " *" : ""}`}
           placeholder={dialogTitle}
           value={written}

@@ -179,18 +179,36 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
   const isMobile = useWindowForm();
   const [isOpen, setOpen] = useState(false);
   const card = useRef<HTMLDivElement>(null);
+  const row = useRef<HTMLButtonElement>(null);
   const { name, labels } = criterion;
+
+  // Whoever came here with the keyboard while the list was on its way goes on from the question itself.
+  useEffect(() => {
+    if (card.current?.parentElement === document.activeElement) row.current?.focus({ preventScroll: true });
+  }, []);
 
   useEffect(() => {
     if (!isOpen || isMobile) return;
-    // What has opened below the window's edge would not be seen.
-    card.current?.scrollIntoView({ block: "nearest", behavior: "smooth" });
-    const closeOutside = ({ target, clientX }: MouseEvent) => {
-      const isScrollBar = target === document.documentElement && clientX >= document.documentElement.clientWidth;
-      if (!isScrollBar && !card.current?.contains(target as Node)) setOpen(false);
+    // What has opened below the window's edge would not be seen. Another list may be closing above it.
+    const scrolling = requestAnimationFrame(() =>
+      card.current?.scrollIntoView({ block: "nearest", behavior: "smooth" }),
+    );
+    // Only once a press has done what it was meant for: the page moves as the list closes.
+    const leave = (event: MouseEvent | KeyboardEvent) => {
+      const place = card.current;
+      const isInside = place && (event.composedPath().includes(place) || place.contains(document.activeElement));
+      const isEscape = "key" in event && event.key === "Escape";
+      if (isInside && !isEscape) return;
+      setOpen(false);
+      if (isInside) row.current?.focus({ preventScroll: true });
     };
-    document.addEventListener("mousedown", closeOutside);
-    return () => document.removeEventListener("mousedown", closeOutside);
+    document.addEventListener("click", leave);
+    document.addEventListener("keyup", leave);
+    return () => {
+      cancelAnimationFrame(scrolling);
+      document.removeEventListener("click", leave);
+      document.removeEventListener("keyup", leave);
+    };
   }, [isOpen, isMobile]);
 
   const close = () => {
@@ -206,6 +224,7 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
   return (
     <div ref={card} className={isOpen ? "criterion-card__open" : undefined}>
       <button
+        ref={row}
         type="button"
         className="criterion-card__row"
         aria-expanded={isOpen}
