@@ -185,3 +185,35 @@ test.each(["", "&enableNewSearch=1"])(
     expect(page.url()).not.toContain("activityid=999");
   },
 );
+
+test("a link of the clinic's signs in for its own address only", async () => {
+  const page = await app.open("?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations", phone);
+  const title = page.getByRole("heading", { name: "Appointments", exact: true });
+  await title.waitFor();
+  await page.reload();
+  await title.waitFor();
+
+  const next = await app.openBeside(page, "#reservations");
+  await next.getByRole("button", { name: "Sign in", exact: true }).waitFor();
+  await app.signIn(next, "petra.lenz");
+  await next.getByText("Nutrition advice").first().waitFor();
+  expect(await next.textContent("main")).not.toContain("Rinaldi");
+});
+
+test("a link that is used up leads to its page by the sign-in", async () => {
+  const offer = "forcePage=reservations&forceRoute=print/7048&reason=e_wait";
+  const page = await app.open(`?token=used-up&auth_mode=from_kez111&${offer}`, phone);
+  await page.getByText("This link can no longer be used.").waitFor();
+  await app.signIn(page);
+  await page.getByRole("button", { name: "Take the earlier time" }).waitFor();
+});
+
+test.each([
+  ["#profile/advanced_options", "Privacy"],
+  ["#dossier/user/1017/documents/8202", "The link may be for another account"],
+  ["?enableNewDossier=1#dossier/user/1017/documents/8202", "The link may be for another account"],
+])("a link to %s is followed after the sign-in", async (address, text) => {
+  const page = await app.open(address, phone);
+  await app.signIn(page);
+  await page.getByRole("main").or(page.getByRole("alert")).getByText(text).first().waitFor();
+});

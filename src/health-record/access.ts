@@ -2,6 +2,7 @@ import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
+import { t } from "../phrases/translator.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -58,6 +59,11 @@ export const isManagedRecord = (KIV: Kiv, userid: Id | null | undefined): boolea
 /** Whose record a route opens: an id that is nobody's of this family leads to the own record. */
 export const recordOwner = (KIV: Kiv, userid: Id | null | undefined): Id | undefined =>
   isManagedRecord(KIV, userid) ? (userid ?? undefined) : KIV.getLoggedUserId();
+
+/** To be called once the person stands at their own record, which they would take for the one of the link. */
+export function tellOfLink(KIV: Kiv, userid: Id | null | undefined): void {
+  if (!empty(userid)) KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
+}
 
 /** The access record of the newer front end, which is made when there is none. */
 export function getDossierAuth(KIV: Kiv): DossierAuth {

@@ -6,7 +6,7 @@ const shown =
   "dbName lang areaid province customHomeVary member_name member_code kiosk loginFirst otufirst otupost kivLauncher " +
   "new_launcher dontLetKivIframeBecomeParentOnMobile fromApp fromLanzadera adminHideElements mobileapp schemaUrl " +
   "pay_payment_request forceMobileApp forceHomeBottomBar forceTemplate kivAllowMultipleReservations enableNewSearch " +
-  "enableNewDossier enableNewPatientShow nocache";
+  "enableNewDossier enableNewPatientShow nocache auth_mode";
 
 /** By which clinics' sites find the page that the app stands on. */
 const pages = "page_id pageid p page id Itemid option view L tabid";

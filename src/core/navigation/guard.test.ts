@@ -143,6 +143,7 @@ describe("route guard", () => {
     [["talkToDoctor"], "find_doctor", "find_doctor/preferred", "search"],
     [["findDoctor"], "find_doctor", "find_doctor/resource/5", "search"],
     [["myReservations"], "reservations", "reservations/cancel", "reservations/cancel"],
+    [["cancelReservations"], "reservations", "reservations/cancel", "reservations"],
     [["profile"], "profile", "profile/complete", "profile/complete"],
     [["profile"], "profile", "profile", "search"],
     [["profile"], "profile", "profile/advanced_options", "profile/advanced_options"],

@@ -164,6 +164,8 @@ export function guardMembers(KIV: Kiv): GuardMembers {
     if (page === "patients" && !KIV.isLoggedIn()) KIV.changePage("login", null, { anchor: { page, route } });
     // An operator's landing page may be the very one that the clinic hides; a doctor's is the agenda.
     else if (page === "patients" && !KIV.isBaseResourceLoggedIn()) goToFirstActivePage();
+    // An appointment's own page cancels it, too.
+    else if (route.startsWith("reservations/cancel") && KIV.canNavigateToPage(page, page)) KIV.changePage(page);
     else goToLanding();
     return false;
   }

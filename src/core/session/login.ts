@@ -8,7 +8,7 @@ import { deviceProperties } from "../device/device.ts";
 import { isOn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { askedPlace } from "../navigation/page-route.ts";
-import { setWayBack } from "../navigation/way-back.ts";
+import { isOnTheWay, setWayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
 import { explainException, isSessionLost } from "../requests/answer-check.ts";
@@ -118,7 +118,8 @@ function landing(
   if (asked) return () => KIV.changePage(asked.page, asked.route, { force: true });
   if (!isPatient) return () => KIV.notUserLandingPageAfterLogin();
   return () => {
-    if (KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options") {
+    const wasAtPrivacy = KIV.getLastPage() === "profile" && KIV.getLastPageRoute() === "profile/advanced_options";
+    if (wasAtPrivacy && !isOnTheWay(KIV)) {
       setWayBack(KIV, { page: "reservations" });
     }
     KIV.goToAnchorPage(null, KIV.getFirstActivePage().page, language);

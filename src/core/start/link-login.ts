@@ -48,13 +48,21 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     if (answer.result === "OK" && answer.sessionid) {
       const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
       KIV.setSession(answer.sessionid, user);
-      return true;
-    }
+    } else await goOnWithoutLink(KIV);
+    return true;
   } catch {
-    // A lost connection ends like a refusal: the token is used up or unread, and the user has to open the link again.
+    // The token is used up or unread, and the user has to open the link again.
   }
   showFailedStart(KIV);
   return false;
+}
+
+/** Its page is reached by signing in. */
+async function goOnWithoutLink(KIV: Kiv): Promise<void> {
+  // That of an earlier link may be another person's.
+  if (KIV.isFromKEZ111() || KIV.isFromAuthModePayment()) await KIV.LM.doLogout(true, null, true);
+  KIV.querystring.doLogin = "true";
+  KIV.localStorage.set("alert", infoForNext("Kiv Link Used Up"));
 }
 
 /** After the sign-in the person comes to the page that the address names. */

@@ -49,7 +49,7 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   const { KIV, sent, changePage } = sessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
-    answers: login && { login },
+    answers: { logout: ok(), ...(login && { login }) },
   });
   const alert = vi.fn();
   changePage.mockImplementation(() => KIV.trigger("page:opening"));
@@ -84,6 +84,7 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
 
 describe("the session after a reload", () => {
   const stored = { sessionid: "s1" };
+  const ofLink = ok({ sessionid: "s1", logged_user: person({ auth_mode: "from_kez111" }) });
 
   test.each<[string, Situation, string | undefined, string | undefined]>([
     ["ends when the platform does not know it", { permanent: stored }, undefined, undefined],
@@ -95,6 +96,8 @@ describe("the session after a reload", () => {
       "Ana",
     ],
     ["cannot be made up by the address", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
+    ["of a link ends without it", { permanent: stored, start: ofLink }, undefined, undefined],
+    ["of a link goes on with it", { query: { auth_mode: "from_kez111" }, start: ofLink }, "s1", "Ana"],
   ])("%s", async (_, situation, sessionid, fname) => {
     const { KIV, hasStarted } = await start(situation);
     expect([hasStarted, KIV.getSessionid(), KIV.getLoggedUserData()?.fname]).toEqual([true, sessionid, fname]);
@@ -162,13 +165,23 @@ describe("a token in the address", () => {
     if (address) expect(KIV.getLoggedUserData()?.validated).toBeCloseTo(Date.now() / 1000, -1);
   });
 
-  test.each([{ result: "ERROR" } as Answer, undefined])(
-    "that is refused by %o stops the start and says so",
-    async (token) => {
-      const { alert, hasStarted, KIV } = await start({ query: login("from_payment"), token });
-      expect([hasStarted, alert.mock.calls.length, KIV.isLoggedIn()]).toEqual([false, 1, false]);
-    },
-  );
+  test("whose answer is lost stops the start and says so", async () => {
+    const { alert, hasStarted, KIV } = await start({ query: login("from_payment") });
+    expect([hasStarted, alert.mock.calls.length, KIV.isLoggedIn()]).toEqual([false, 1, false]);
+  });
+
+  test.each<[string, Partial<UserFields>, string | undefined]>([
+    ["an ordinary session goes on", {}, "s1"],
+    ["that of another link ends", { auth_mode: "from_kez111" }, undefined],
+  ])("that is used up says so: %s", async (_, fields, sessionid) => {
+    const { hasStarted, KIV } = await start({
+      query: login("from_payment"),
+      token: { result: "ERROR" },
+      start: ok({ sessionid: "s1", logged_user: person(fields) }),
+    });
+    expect([hasStarted, KIV.getSessionid()]).toEqual([true, sessionid]);
+    expect(KIV.localStorage.get("alert")?.phrase).toBe("Kiv Link Used Up");
+  });
 
   test("gives way to a sign-on session", async () => {
     const query = login("from_payment", { oauthSession: "o1" });

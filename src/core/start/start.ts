@@ -166,6 +166,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     await resumeSession();
     const isVisitor = !KIV.isLoggedIn();
     settleSession(loginData);
+    await leaveLinkSession();
     if (!(await runPendingLogin(loginData))) return neverSettles();
     if (isVisitor && KIV.isLoggedIn()) await KIV.request("prescription:settle");
     return KIV.config;
@@ -282,6 +283,12 @@ export function startMembers(KIV: Kiv): StartMembers {
     KIV.config.unset("logged_user");
     KIV.config.unset("sessionid");
     hideSession();
+  }
+
+  /** A link signs in for its own page only: whoever opens the app by itself may be somebody to whom it was passed on. */
+  async function leaveLinkSession(): Promise<void> {
+    const isOfLink = KIV.isFromKEZ111() || KIV.isFromAuthModePayment();
+    if (isOfLink && empty(KIV.querystring.auth_mode)) await KIV.LM.doLogout(true, null, true);
   }
 
   /** From here on a cookie tells the platform whose session it is, and the permanent store tells the app. */

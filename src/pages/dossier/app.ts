@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, recordOwner } from "../../health-record/access.ts";
+import { isDossierAccessValid, recordOwner, tellOfLink } from "../../health-record/access.ts";
 import type { DocumentToken } from "../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import type { SubApp, View } from "../../screen/index.ts";
@@ -93,8 +93,10 @@ export function stayingHere(KIV: Kiv): () => boolean {
 /** Whether a page of this record may be shown. Otherwise the person is led to where it can be opened. */
 export function mayOpen(KIV: Kiv, { state }: DossierApp, userid: string): boolean {
   const owner = recordOwner(KIV, userid);
-  if (String(owner) !== userid) leadTo(KIV, routes.record(owner ?? ""));
-  else if (KIV.getLoggedUser().isResultsPrivacyDenied(userid)) leadTo(KIV, routes.disabled(userid));
+  if (String(owner) !== userid) {
+    leadTo(KIV, routes.record(owner ?? ""));
+    tellOfLink(KIV, userid);
+  } else if (KIV.getLoggedUser().isResultsPrivacyDenied(userid)) leadTo(KIV, routes.disabled(userid));
   else if (isDossierAccessValid(KIV, userid)) return true;
   else {
     state.wantedRoute = KIV.getCurrentRoute();

@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, isManagedRecord } from "../../health-record/access.ts";
+import { isDossierAccessValid, isManagedRecord, tellOfLink } from "../../health-record/access.ts";
 import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
@@ -51,7 +51,11 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
   if (door === "access" && empty(userid)) return true;
   const id = door === "start" ? own : userid;
   // An id that somebody has guessed, or a relative who has left the family
-  if (!isManagedRecord(KIV, id)) return lead(() => KIV.trigger("new-dossier:show", own));
+  if (!isManagedRecord(KIV, id)) {
+    lead(() => KIV.trigger("new-dossier:show", own));
+    tellOfLink(KIV, id);
+    return false;
+  }
   if (!user._isDossierActive(id)) return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", id));
   if (door === "closed") return lead(() => KIV.trigger("new-dossier:show", id));
   if (door === "forcedCode") return true;

@@ -17,7 +17,9 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
   const isOffered = !empty(question) && isReservationActive(reservation) && !isReservationStartPast(KIV, reservation);
 
   useEffect(() => {
-    setOpen(KIV.isFromKEZ111() && isOffered && KIV.querystring.reason === "e_wait");
+    // A link that is used up leads here by the sign-in.
+    const { auth_mode, reason } = KIV.querystring;
+    setOpen(auth_mode === KIV.constants.AUTH_MODE_KEZ111 && isOffered && reason === "e_wait");
   }, [KIV, isOffered]);
 
   const close = () => {
