@@ -160,7 +160,7 @@ test.each(sizes)(
     await page.goto(page.url().replace(/#.*/, "#search"));
     await page.getByRole("link", { name: "By prescription" }).click();
     await page.waitForURL(/#prescriptions$/);
-    const number = page.getByLabel("Prescription number");
+    const number = page.getByLabel("Prescription code");
     await number.fill("050A0000");
     await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
     const submit = page.getByRole("button", { name: "Search", exact: true });
@@ -207,7 +207,7 @@ test("a search for a relative stays that, with a prescription and without", asyn
   await page.getByRole("button", { name: "Search without a prescription" }).click();
   await page.waitForURL(/#search\/activity\/query\/.*userid%3D1002/);
   await page.getByRole("link", { name: "By prescription" }).click();
-  await page.getByLabel("Prescription number").fill("050A00987654321");
+  await page.getByLabel("Prescription code").fill("050A00987654321");
   await page.getByLabel("ID number").fill("RNLLEO16P03L781K");
   await page.getByRole("button", { name: "Search", exact: true }).click();
   await page.waitForURL(/#search\/activity\/query\/(?=.*activityid%3D\d).*userid%3D1002/);
