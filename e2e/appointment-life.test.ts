@@ -328,7 +328,7 @@ test("the clinic is asked once to cancel, also by a double tap", async () => {
   await app.signIn(page);
   await button(page, "Cancel appointment").click();
   const dialog = page.getByRole("dialog");
-  await dialog.getByText("The clinic cancels this appointment for you").waitFor();
+  await dialog.getByText("The clinic will cancel this appointment for you").waitFor();
   await dialog.getByRole("button", { name: "Cancel appointment" }).dblclick();
   await page.getByText("Your request has been sent").waitFor();
   expect(app.platform.log().filter(({ call }) => call.endsWith("_apprequest"))).toHaveLength(1);

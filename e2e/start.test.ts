@@ -45,7 +45,7 @@ test("a platform that does not answer at the start is waited for, and the person
     page.goto(`${run.platform.url}/kiv/index.php?again=1#login`),
   ]);
   await run.pass(10);
-  const message = page.getByText("We keep trying");
+  const message = page.getByText("We are still trying");
   await message.waitFor();
   await page.locator("input[type=password]").waitFor();
   await message.waitFor({ state: "detached" });
