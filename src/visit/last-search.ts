@@ -1,5 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { ANCHOR } from "../core/navigation/way-back.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { changeVisit, readVisit } from "./visit.ts";
 
 const LEFTOVERS = [
   ...ANCHOR,
@@ -9,4 +11,8 @@ const LEFTOVERS = [
 ] as const;
 
 /** What the last search left behind would lead the patient astray once a new one begins. */
-export const forgetLastSearch = (KIV: Kiv): void => void KIV.localStorage.unset(...LEFTOVERS);
+export function forgetLastSearch(KIV: Kiv): void {
+  KIV.localStorage.unset(...LEFTOVERS);
+  // Staff may write before they have chosen the patient, and the next search is for the next caller.
+  if (KIV.isAdminLoggedIn() && empty(readVisit(KIV, "form")?.bookingData.userid)) changeVisit(KIV, { form: undefined });
+}

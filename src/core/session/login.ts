@@ -20,7 +20,6 @@ import { resetDossierAuth } from "./dossier-auth.ts";
 import { unsavedNote } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
 import { endSession } from "./hand-over.ts";
-import { mayLoseNote } from "./note-question.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -269,7 +268,9 @@ export function loginModule(KIV: Kiv): LoginModule {
 
     async doLogout(stay = false, alert = null, isOver = false) {
       const note = stay || isOver ? undefined : unsavedNote(KIV);
-      if (note && !(await mayLoseNote(KIV, note))) return false;
+      // Whoever leaves a device without connection is signed out all the same.
+      const question = note && (await import("./note-question.ts").catch(KIV.log));
+      if (question && !(await question.mayLoseNote(KIV, note))) return false;
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();
       const answer = await KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });

@@ -51,6 +51,8 @@ function SearchField(props: PatientSearchFieldProps) {
   // A phone would hide its menu for the keyboard, and whoever uses something already keeps it.
   const [takesFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusFree());
   const isSearched = text.length >= LEAST_LETTERS;
+  // Whoever types on and presses Enter must not get somebody who was found for fewer letters.
+  const isListed = open && isSearched && !selectedUser && patients.searched === text;
   const isFixed = !empty(KIV.querystring.userid);
   const field = () => row?.querySelector("input");
   const wasInField = useRef(false);
@@ -107,14 +109,9 @@ function SearchField(props: PatientSearchFieldProps) {
         onClick={(event) => selectedUser && !wasInField.current && event.currentTarget.select()}
       />
       <span className="qv-visually-hidden" role="status">
-        {open && !patients.error && patients.data.length > 0 && t("Kiv Patients Found", [patients.data.length])}
+        {isListed && !patients.error && patients.data.length > 0 && t("Kiv Patients Found", [patients.data.length])}
       </span>
-      <UiPopover
-        open={open && isSearched && !selectedUser}
-        anchorEl={row}
-        sameWidthOfAnchor
-        maxHeight="min(50vh, 24rem)"
-      >
+      <UiPopover open={isListed} anchorEl={row} sameWidthOfAnchor maxHeight="min(50vh, 24rem)">
         <Results
           patients={patients}
           searched={text}

@@ -163,11 +163,15 @@ test("the field searches from three letters on, once the typing rests, and holds
   await wait(1);
   expect(ajaxRest).toHaveBeenCalledTimes(1);
 
+  // Nobody who was found for fewer letters can be chosen.
+  type("annah");
+  expect(screen.queryAllByRole("button").length).toBe(0);
+  await wait(400);
   fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
   expect([field.value, screen.queryAllByRole("button").length]).toEqual(["Anna Rossi", 0]);
   type("Anna Rossix");
   await wait(400);
-  expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 2]);
+  expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
 });
 
 test("a patient who arrives late does not take the place of what is being typed", async () => {

@@ -26,6 +26,8 @@ export interface PatientSearchState {
     data: PatientSearchRow[];
     error: string | null;
     status: ApiStatus;
+    /** The text that they were found for. */
+    searched?: string | null;
     /** The latest search; answers to earlier ones are dropped. */
     latest?: string;
   };
@@ -111,6 +113,7 @@ const slice = createSlice({
         patients.status = ApiStatus.pending;
         patients.error = null;
         patients.latest = meta.requestId;
+        patients.searched = meta.arg.query;
       })
       .addCase(getPatients.fulfilled, ({ patients }, { payload, meta }) => {
         if (patients.latest !== meta.requestId) return;

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
+import { forgetLastSearch } from "../../visit/last-search.ts";
 import { slotsOf } from "../../visit/slot.ts";
 import {
   searches,
@@ -216,14 +217,16 @@ describe("another person", () => {
   });
 
   it.each([
-    ["in the same form", undefined, "s1", "Knee"],
-    ["at another time, perhaps for another caller", undefined, "s2", ""],
-    ["for the next caller", "6", "s1", ""],
-  ])("what staff write before they choose a patient is found %s", async (_, userid, id, note) => {
+    ["in the same form", undefined, "s1", false, "Knee"],
+    ["at another time, perhaps for another caller", undefined, "s2", false, ""],
+    ["for the next caller", "6", "s1", false, ""],
+    ["after a new search", undefined, "s1", true, ""],
+  ])("what staff write before they choose a patient is found %s", async (_, userid, id, isNewSearch, note) => {
     const app = await opened({}, { isAdminLoggedIn: () => true });
     app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
     app.store.dispatch(keepBooking(app.KIV));
+    if (isNewSearch) forgetLastSearch(app.KIV);
     const back = await app.comeBack({ activityid: "12", userid }, id);
     expect(Object.values(back.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
   });
