@@ -391,12 +391,11 @@ test("an agenda that stays open names nobody as next whom the desk has cancelled
   await next.getByText("Karin Moser").waitFor();
 });
 
-test("a call that finds the line busy is tried again, goes on from page to page, and ends", async () => {
+test("a call that finds the line busy is tried again, goes on from page to page, and makes room for the next", async () => {
   const page = await openConsole(NEWER);
   await findPatient(page, "Jacopo", /Jacopo Villa/);
   await button(page, "Call now").click();
   await page.getByText("The line is busy").waitFor();
-  expect(await hook(page, "call-patient").getAttribute("aria-disabled")).toBe("true");
   await expectNoBarriers(page);
   const widget = page.locator("#qv-voip-widget-region");
   await widget.getByRole("button", { name: "Call again" }).click();
@@ -410,6 +409,12 @@ test("a call that finds the line busy is tried again, goes on from page to page,
   expect(await hook(page, "call-patient").getAttribute("aria-disabled")).toBe("true");
   await widget.getByRole("button", { name: "Hang up" }).click();
   await widget.getByText("The call has ended").waitFor();
+  await findPatient(page, "Petra", /Petra Lenz/);
+  await patientBar(page).getByText("Petra Lenz").waitFor();
+  await button(page, "Call now").click();
+  await widget.getByText("Calling Petra Lenz").waitFor();
+  await widget.getByRole("button", { name: "Hang up" }).click();
+  await widget.getByText("Petra Lenz: Nobody has answered").waitFor();
   await widget.getByRole("button", { name: "Close" }).click();
   await expect.poll(() => hook(page, "call-patient").getAttribute("aria-disabled")).toBe(null);
 

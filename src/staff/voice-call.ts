@@ -42,7 +42,7 @@ export function useVoiceCall() {
   const call = ({ memberid, name, resid = "", fromNewPatientsPage = false }: CalledPatient) => {
     if (isStarting || KIV.isGlobalVoipObjectActive()) return;
     setStarting(true);
-    KIV.loadVoipWidget(resid, memberid, name, () => setStarting(false), fromNewPatientsPage);
+    void KIV.loadVoipWidget(resid, memberid, name, undefined, fromNewPatientsPage).then(() => setStarting(false));
   };
   return { call, isBusy };
 }

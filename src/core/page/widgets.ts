@@ -12,7 +12,7 @@ export interface VoipWidget {
 
 declare module "../kiv.ts" {
   interface AppEvents {
-    /** A call's widget has appeared or gone. */
+    /** A call's widget has appeared or gone, or its call has begun or ended. */
     "voip:change": [];
   }
 }
@@ -81,6 +81,7 @@ export function widgetMembers(KIV: Kiv, widgets: WidgetTable): WidgetMembers {
     },
     setGlobalVoipObjectActive(active) {
       if (KIV.VoipWidget) KIV.VoipWidget.active = active;
+      KIV.trigger("voip:change");
     },
     isGlobalVoipObjectActive: () => Boolean(KIV.VoipWidget?.active),
     destroyGlobalVoipObject() {

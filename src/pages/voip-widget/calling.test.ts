@@ -88,6 +88,8 @@ test("hanging up before an answer shows at once and drops the call", async () =>
   store.dispatch(hangUpCall(KIV));
   expect(store.getState().callState).toBe("unanswered");
   expect(call.reject).toHaveBeenCalledOnce();
+  latest().report("rejected");
+  expect(store.getState().callState).toBe("unanswered");
 });
 
 test("a call that cannot start, or of which nothing is heard, can be tried again", async () => {

@@ -66,6 +66,8 @@ export const hangUpCall =
     if (callState === "answered") currentCall(KIV)?.hangUp();
     if (callState !== "ringing") return;
     dispatch(changeCallState("unanswered"));
+    // The provider reports it as declined.
+    latest = undefined;
     currentCall(KIV)?.reject();
   };
 

@@ -50,6 +50,9 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: one call for each widget
   useEffect(() => void dispatch(startCall(KIV)), []);
+  // The next patient can be called although nobody has closed what tells of the last call.
+  const isOver = known !== undefined && known !== "started" && !UNDER_WAY.includes(known);
+  useEffect(() => KIV.setGlobalVoipObjectActive(!isOver), [KIV, isOver]);
 
   return (
     <FadeTransition in>
