@@ -139,6 +139,55 @@ async function withForeignSite(visit: (address: string) => Promise<void>, namesI
   await visit(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`).finally(() => site.close());
 }
 
+/** As high as the header that stays on top of the clinic's page. */
+const HEADER = 72;
+
+test.each(sizes)("in the clinic's page each step on %s begins where the app begins", (_, viewport) =>
+  withForeignSite(async (site) => {
+    const page = await app.open("#maintenance", viewport);
+    const frame = page.frameLocator("iframe");
+    const [scrolled, top] = [
+      () => page.evaluate(() => window.scrollY),
+      async () => Math.round((await page.locator("iframe").boundingBox())?.y ?? Number.NaN),
+    ];
+    await page.goto(site);
+    const service = frame.getByRole("button", { name: /^Which service/ });
+    await service.waitFor();
+    expect(await scrolled()).toBe(0);
+    await page.evaluate(() => window.scrollTo(0, 600));
+    await service.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 300))));
+    expect(await scrolled()).toBe(600);
+
+    await page.goto(`${site}?lang=en#availabilities/query/activityid%3D102`);
+    const time = hook(frame, "availabilities-slot-btn").first();
+    await time.waitFor();
+    await expect.poll(top).toBe(HEADER);
+    await time.click();
+    await frame.locator("input[type=password]").fill("demo-clinic");
+    await frame.getByLabel(/^Email or mobile/).fill("patient@demo.example");
+    await expect.poll(top).toBe(HEADER);
+    await frame.getByRole("button", { name: "Sign in", exact: true }).click();
+    const book = hook(frame, "summary-book-btn");
+    await book.waitFor();
+    await expect.poll(top).toBe(HEADER);
+    // Its bar stands at the end of the frame.
+    await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight));
+    await book.click();
+    const booked = frame.getByText("Your appointment is booked.");
+    await booked.waitFor();
+    await expect.poll(top).toBe(HEADER);
+    expect((await booked.boundingBox())?.y).toBeGreaterThan(HEADER);
+
+    // The same content takes more room, as on a phone that is turned.
+    await booked.evaluate(() => document.documentElement.style.setProperty("font-size", "300%"));
+    const hidden = async () => {
+      const [own, around] = [await frame.locator("body").boundingBox(), await page.locator("iframe").boundingBox()];
+      return (own?.height ?? Number.NaN) - (around?.height ?? 0);
+    };
+    await expect.poll(hidden).toBeLessThanOrEqual(0);
+  }),
+);
+
 test("on another site's page the session outlasts a change of language and a payment", () =>
   withForeignSite(async (site) => {
     const page = await app.open("#maintenance", phone);
@@ -178,7 +227,8 @@ test("on another site's page the frame is as tall as the app, also after a centr
     const frame = page.frameLocator("iframe");
     const gap = async () => {
       const [own, around] = [await frame.locator("body").boundingBox(), await page.locator("iframe").boundingBox()];
-      return Math.abs((own?.height ?? 0) - (around?.height ?? Number.NaN));
+      // The clinic's page can always bring the beginning of the frame to its upper edge.
+      return Math.abs(Math.max(own?.height ?? 0, phone.height) - (around?.height ?? Number.NaN));
     };
     await frame.getByRole("link", { name: "Tre Tigli Padova" }).click();
     await frame.getByRole("button", { name: /^Quale prestazione/ }).waitFor();

@@ -42,7 +42,7 @@ const shell: Settings = {
   personalHealthRecord: 1,
   kivShowHaldenCertificationWidget: { desktop: { enabled: 1 }, mobile: { enabled: 0 }, app: { enabled: 0 } },
   kivBanner: "",
-  kivScrollTopOffset: 0,
+  kivScrollTopOffset: 72,
   letKivIframeBecomeParentOnMobile: 0,
   KivParentLocationsTrackingEnabled: 0,
   wantsRecache: 1,

@@ -117,8 +117,10 @@ async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
   setTimeout(() => {
     parts.utilities().then((utilities) => Object.assign(KIV.Utilities, utilities), KIV.log);
   }, UTILITIES_AFTER_MS);
+  // The page around a frame would move only once somebody has come down to the app: what is out of sight isn't drawn.
+  if (KIV.config.isInIFrame()) KIV.TM.scrollTop();
   // At once, it would have the browser lay out a page that is not there yet.
-  requestAnimationFrame(() => KIV.TM.scrollTop());
+  else requestAnimationFrame(() => KIV.TM.scrollTop());
   if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-hideLoader" });
   KIV.BCKGM.start();
   KIV.showCloseButtonLauncherEmbedded();

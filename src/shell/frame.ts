@@ -1,5 +1,6 @@
 import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { keepClearOfHeader } from "../utilities/seen-part.ts";
 import { applyAccent } from "./accent.ts";
 import { registerFooter } from "./footer/index.ts";
 import { registerHeader } from "./header/index.ts";
@@ -15,6 +16,7 @@ export function startFrame(KIV: Kiv): void {
   const { classList } = document.documentElement;
   classList.toggle("qv-embedded", KIV.config.getInclusionType(KIV) === constants.KIV_LOCATION_EMBEDDED);
   applyAccent(KIV);
+  keepClearOfHeader(Number.parseInt(String(KIV.config.getInstanceConfig("kivScrollTopOffset")), 10));
   document.addEventListener("click", keepAddress, true);
   registerHeader(KIV);
   registerFooter(KIV);

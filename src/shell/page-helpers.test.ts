@@ -58,6 +58,12 @@ test("a list that hangs over the page's end is not cut off when the page changes
   const { KIV, told } = shellKiv();
   vi.spyOn(document.body, "offsetHeight", "get").mockReturnValue(1000);
   const { contexts } = vi.spyOn(MutationObserver.prototype, "observe").mock;
+  vi.stubGlobal(
+    "ResizeObserver",
+    class {
+      observe() {}
+    },
+  );
   watchFrameHeight(KIV);
   // It would go on watching the pages of the tests to come, and speak up after the last one.
   onTestFinished(() => (contexts[0] as MutationObserver | undefined)?.disconnect());
@@ -74,9 +80,10 @@ test("a list that hangs over the page's end is not cut off when the page changes
 test.each([
   ["to the frame's own place", { y: 0, nodeTop: 420 }, 420],
   ["to the top where the page cannot tell the place", { y: 0 }, 0],
-  ["below the clinic's fixed header", { y: 0, nodeTop: 420, offset: "80px", frameTop: 500 }, 420],
+  ["below the clinic's fixed header", { y: 0, nodeTop: 420, offset: "80px", frameTop: 500 }, 450],
+  ["nowhere as long as nobody uses the app", { y: 0, nodeTop: 30, offset: "80px", frameTop: 500 }, 30],
   ["to the top where nothing lies over it", { y: 0, offset: "0", frameTop: 500 }, 0],
-  ["to a place inside the frame", { y: 350.7, smooth: true }, { top: 600, behavior: "smooth" }],
+  ["to a place inside the frame", { y: 350.7, smooth: true, frameTop: 220 }, { top: 600, behavior: "smooth" }],
   ["with an offset that is no number", { y: 0, nodeTop: 7, offset: "alert(1)" }, 7],
 ])(
   "in a frame the embedding page scrolls %s",
@@ -84,8 +91,8 @@ test.each([
     const { KIV, told } = shellKiv({ config: { isInIFrame: yes }, settings: { kivScrollTopOffset: offset } });
     KIV.TM.scrollTo(0, y, smooth);
     await vi.waitFor(() => expect(told).toHaveLength(1));
-    const frame = { offsetTop: 250, style: {}, getBoundingClientRect: () => ({ top: frameTop }) };
-    const page = { scrollTo: vi.fn(), pageYOffset: 0 };
+    const frame = { style: {}, getBoundingClientRect: () => ({ top: frameTop }) };
+    const page = { scrollTo: vi.fn(), pageYOffset: 30 };
     const run = new Function("resp", "window", "document", "getNodePosition", String(told[0]?.value));
     run(told[0]?.resp, page, { getElementById: () => frame }, nodeTop === undefined ? undefined : () => [nodeTop]);
     expect(page.scrollTo).toHaveBeenCalledWith(...(smooth ? [goal] : [0, goal]));

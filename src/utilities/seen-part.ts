@@ -7,8 +7,18 @@ export interface SeenPart {
 /** So much a dialog takes in any case, also where the frame has all but left the window. */
 const LEAST_HEIGHT = 320;
 
-export function seenPart({ top, height }: Pick<DOMRect, "top" | "height">, frameHeight: number): SeenPart | undefined {
-  if (height >= frameHeight) return undefined;
+let headerHeight = 0;
+
+/** The page around the app has a header of so many pixels that stays on top of what is seen. */
+export function keepClearOfHeader(pixels: number): void {
+  headerHeight = Math.max(pixels || 0, 0);
+}
+
+export function seenPart(seen: Pick<DOMRect, "top" | "height">, frameHeight: number): SeenPart | undefined {
+  if (seen.height >= frameHeight) return undefined;
+  // A frame whose beginning is in sight has come to stand below the header.
+  const covered = seen.top > 0 ? headerHeight : 0;
+  const [top, height] = [seen.top + covered, seen.height - covered];
   const taken = Math.min(frameHeight, Math.max(height, LEAST_HEIGHT));
   return { top: Math.max(0, Math.min(top, frameHeight - taken)), height: taken };
 }

@@ -13,6 +13,14 @@ interface ListChange {
 export function watchFrameHeight(KIV: Kiv): void {
   const tell = debounce(() => KIV.TM.resizeFrameForSearch(), PAUSE);
   new MutationObserver(tell).observe(document.body, { childList: true, subtree: true });
+  let { innerWidth: width, innerHeight: height } = window;
+  // A phone that is turned, or a picture that comes late, changes no element.
+  new ResizeObserver(() => {
+    // What takes its height from the frame would grow with it for ever.
+    const followsFrame = window.innerHeight !== height && window.innerWidth === width;
+    ({ innerWidth: width, innerHeight: height } = window);
+    if (!followsFrame) tell();
+  }).observe(document.body);
 
   const tellList = debounce(({ action, height }: ListChange) => {
     if (action === "opened") KIV.TM.oldResizeThisFrame(height, true);

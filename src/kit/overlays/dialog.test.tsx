@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { seenPart } from "../../utilities/seen-part.ts";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { keepClearOfHeader, seenPart } from "../../utilities/seen-part.ts";
 import { UiDialog } from "./dialog.tsx";
 
 beforeEach(() => {
@@ -81,6 +81,10 @@ test.each([
   ["its middle", { top: 700, height: 600 }, { top: 700, height: 600 }],
   ["its last rows, which have no room for a dialog", { top: 1900, height: 100 }, { top: 1680, height: 320 }],
   ["nothing", { top: 0, height: 0 }, { top: 0, height: 320 }],
-])("a dialog stands where the person sees %s", (_, seen, expected) => {
+  ["its middle below a header that stays on top", { top: 700, height: 600 }, { top: 770, height: 530 }, 70],
+  ["its beginning, which stands below that header", { top: 0, height: 600 }, { top: 0, height: 600 }, 70],
+])("a dialog stands where the person sees %s", (_, seen, expected, header = 0) => {
+  keepClearOfHeader(header);
+  onTestFinished(() => keepClearOfHeader(0));
   expect(seenPart(seen, 2000)).toEqual(expected);
 });
