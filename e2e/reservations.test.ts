@@ -45,6 +45,22 @@ test.each(sizes)("a patient cancels a paid visit on %s and knows before what com
   expect(asked?.query).toContain("reason=1");
 });
 
+test("a patient who waits at the clinic finds the visit on top, and can call", async () => {
+  // The next visit begins in half an hour.
+  appointments(app.platform.clinic);
+  app.platform.control({ advance: 50 * 60 });
+  const page = await openAppointments(phone);
+  const visit = page.getByRole("article").first();
+  await visit.getByText("General check-up").waitFor();
+  expect(await visit.getByRole("button", { name: "Book again" }).count()).toBe(0);
+  await visit.click();
+  await page.getByText("Show this number at the front desk").waitFor();
+  const call = page.getByRole("link", { name: "+39 045 555 0100" });
+  expect(await call.first().getAttribute("href")).toBe("tel:+39 045 555 0100");
+  await page.emulateMedia({ media: "print" });
+  expect(await page.getByText("Back to appointments").isVisible()).toBe(false);
+});
+
 test.each(sizes)("a patient finds cancelled visits and a relative's on %s", async (_, viewport) => {
   const withCancelList = (menu: object) => ({ ...menu, cancelReservations: { visible: 1, login_required: 1 } });
   app.platform.control({

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { nameClinicPhone, tapPhone } from "./clinic-phone.ts";
 import {
   extendPhrases,
   loadPagePhrases,
@@ -35,8 +36,11 @@ test.each([
 test("texts name the clinic's number where it is known", () => {
   extendPhrases({ Late: "%{0}: call the clinic%{phone}." });
   expect(t("Late", ["Today"])).toBe("Today: call the clinic.");
-  extendPhrases({ "%{phone}": " (045 1)" });
+  nameClinicPhone("045 1");
   expect(t("Late", ["Today"])).toBe("Today: call the clinic (045 1).");
+  expect(tapPhone(t("Late", ["<b>Today</b>"]))).toBe('<b>Today</b>: call the clinic (<a href="tel:045 1">045 1</a>).');
+  const own = '<a href="tel:0451">045 1</a>';
+  expect([tapPhone(own), tapPhone("Call us.")]).toEqual([own, "Call us."]);
 });
 
 test("one of something has a text of its own", () => {

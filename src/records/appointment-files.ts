@@ -6,7 +6,7 @@ import { objectToQueryString } from "../utilities/query.ts";
 import { saveFile } from "../utilities/save-file.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { patientInQuestion } from "./reservation-patient.ts";
-import { getReservationEndDate, getReservationStartDate } from "./reservation-status.ts";
+import { getReservationEndDate, getReservationStartDate, isOnSiteReservation } from "./reservation-status.ts";
 
 /** An appointment in the calendar and the wallet of a device. */
 
@@ -19,11 +19,13 @@ function idAndClinic(KIV: Kiv, { resid }: ReservationFields): [id: string, clini
 
 /** Exact moments, so that the phone shows the visit rightly in whatever zone it is, before and after a clock change. */
 export function calendarEvent(KIV: Kiv, reservation: ReservationFields, location: string) {
-  const { areaTitle, resourceName } = reservation;
+  const { areaTitle, resourceName, activityTitle } = reservation;
+  // A video visit is nowhere, and would have no name.
+  const title = areaTitle && isOnSiteReservation(reservation) ? `${t("Reservation")} ${areaTitle}` : activityTitle;
   // Two children's visits on one day would look alike.
   const patient = patientInQuestion(KIV, reservation);
   return {
-    title: [areaTitle ? `${t("Reservation")} ${areaTitle}` : "", patient].filter(Boolean).join(" · "),
+    title: [title, patient].filter(Boolean).join(" · "),
     location,
     notes: resourceName ? `${t("Reservation")} ${t("With")} ${resourceName}` : "",
     startDate: getReservationStartDate(KIV, reservation),

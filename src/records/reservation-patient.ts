@@ -14,6 +14,13 @@ export function getPatientCompleteName(reservation: ReservationFields): string {
   return `${(empty(social_name) ? fname : social_name) ?? ""} ${lname ?? ""} ${second}`;
 }
 
+/** First name of a relative or somebody else whose appointment it is; empty where it is the reader's own. */
+export function othersName(KIV: Kiv, reservation: ReservationFields): string {
+  const { social_name, fname } = reservation;
+  const isOwn = KIV.isFromKEZ111() || String(patientOf(KIV, reservation)) === String(KIV.getLoggedUserId());
+  return (isOwn ? "" : empty(social_name) ? fname : social_name) ?? "";
+}
+
 /** The patient as the person who reads it knows them. */
 export const identifiedPatient = (KIV: Kiv, reservation: ReservationFields): string =>
   toldApart(KIV, getPatientCompleteName(reservation).trim(), reservation.birthday);

@@ -137,19 +137,26 @@ describe("when an appointment is", () => {
     vi.setSystemTime(new Date(now));
     const reservation = { start_date, startTime };
     expect(status.isReservationStartPast(KIV, reservation)).toBe(isPast);
-    expect(status.pickPastReservations(KIV, [reservation])).toHaveLength(isPast ? 1 : 0);
     expect(status.pickFutureReservations(KIV, [reservation])).toHaveLength(isPast ? 0 : 1);
   });
 
-  it("leaves an appointment that starts this second out of both lists", () => {
-    const now = [{ start_date: "15/06/2026", startTime: "12:00" }];
-    expect([status.pickPastReservations(KIV, now), status.pickFutureReservations(KIV, now)]).toEqual([[], []]);
+  it.each([
+    ["two hours before it begins", "07:00", true],
+    ["while its patient waits", "09:10", true],
+    ["an hour after its end", "10:30", true],
+    ["later", "10:31", false],
+  ])("is under way until an hour after its end: %s", (_, time, isPresent) => {
+    vi.setSystemTime(new Date(`2026-06-15T${time}-04:00`));
+    const visit = [{ start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" }];
+    expect(status.pickPresentReservations(KIV, visit)).toEqual(isPresent ? visit : []);
+    expect(status.pickPastReservations(KIV, visit)).toEqual(isPresent ? [] : visit);
   });
 
   it("takes one without a date for neither past nor future", () => {
     const undated = { start_date: "", startTime: "" };
     expect(status.isReservationStartPast(KIV, undated)).toBe(false);
-    expect(status.pickFutureReservations(KIV, [undated])).toEqual([]);
+    const picks = [status.pickFutureReservations, status.pickPresentReservations, status.pickPastReservations];
+    expect(picks.map((pick) => pick(KIV, [undated]))).toEqual([[], [], []]);
   });
 
   it.each([

@@ -70,10 +70,19 @@ export function pickFutureReservations(KIV: Kiv, list: Reservation[]): Reservati
   return list.filter((reservation) => startSeconds(KIV, reservation) > now);
 }
 
-export function pickPastReservations(KIV: Kiv, list: Reservation[]): Reservation[] {
-  const now = Math.floor(Date.now() / 1000);
-  return list.filter((reservation) => startSeconds(KIV, reservation) < now);
-}
+/** A patient waits, and is called, well after the time that was agreed. */
+const DELAY = 3_600_000;
+const lastNeeded = (KIV: Kiv, reservation: Reservation) => getReservationEndDate(KIV, reservation).getTime() + DELAY;
+
+export const isReservationOver = (KIV: Kiv, reservation: Reservation): boolean =>
+  lastNeeded(KIV, reservation) < Date.now();
+
+/** To come, or under way. */
+export const pickPresentReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
+  list.filter((reservation) => lastNeeded(KIV, reservation) >= Date.now());
+
+export const pickPastReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
+  list.filter((reservation) => isReservationOver(KIV, reservation));
 
 export const isReservationStartPast = (KIV: Kiv, reservation: Reservation): boolean =>
   getReservationStartDate(KIV, reservation).getTime() < Date.now();

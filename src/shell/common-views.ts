@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { askedPlace } from "../core/navigation/page-route.ts";
 import { isOnTheWay } from "../core/navigation/way-back.ts";
 import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
+import { tapPhone } from "../phrases/clinic-phone.ts";
 import { t } from "../phrases/translator.ts";
 import { View } from "../screen/index.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -57,8 +58,8 @@ export interface CommonViews {
 const SEARCH_AGAIN_DELAY = 500;
 
 /** What can be shown at once, as text. Without a tag in it, a message is none but text. */
-function withoutMarkup(msg: string | undefined): string | undefined {
-  if (!msg?.includes("<")) return msg;
+function withoutMarkup(msg: string): string {
+  if (!msg.includes("<")) return msg;
   return escapeMarkup(new DOMParser().parseFromString(msg, "text/html").body.textContent);
 }
 
@@ -92,7 +93,7 @@ export function commonViews(KIV: Kiv): CommonViews {
       const goesByItself = model.type === "success" && !model.ignoreTimeout;
       return {
         ...model,
-        msg: withoutMarkup(model.msg),
+        msg: model.msg && tapPhone(withoutMarkup(model.msg)),
         changeSearch: (options.showChangeSearch || model.showChangeSearch !== undefined) && t("Search Again"),
         reloadPage:
           (options.showReloadPage || model.showReloadPage !== undefined || model.tryAgain !== undefined) &&
@@ -140,7 +141,7 @@ export function commonViews(KIV: Kiv): CommonViews {
       if (!msg?.includes("<")) return;
       const { safeMarkup } = await import("../kit/markup.ts");
       const place = this.find(".qv-message");
-      if (place) place.innerHTML = safeMarkup(msg).__html;
+      if (place) place.innerHTML = safeMarkup(tapPhone(msg)).__html;
     }
   }
 

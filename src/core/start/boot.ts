@@ -1,4 +1,5 @@
 import Backbone from "backbone";
+import { nameClinicPhone } from "../../phrases/clinic-phone.ts";
 import {
   extendPhrases,
   loadPhrases,
@@ -127,9 +128,6 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   KIV.addBeforeLeavingHandler();
 }
 
-/** Texts stand in markup as well as by themselves. */
-const phoneInText = (phone: unknown): string => (empty(phone) ? "" : ` (${String(phone).replace(/[<>&]/g, "")})`);
-
 /**
  * The window may have been left on a page of somebody whose session has ended since. That person finds it again; nobody
  * else reads what it was about.
@@ -161,7 +159,8 @@ async function loadTexts(KIV: Kiv): Promise<void> {
   tellApartStaff(() => KIV.isAdminLoggedIn());
   extendPhrases(phrases);
   wordAsClinic(config.get("instance")?.spec_lang);
-  extendPhrases({ "%{phone}": phoneInText(config.getInstanceConfig("adminPhone")) });
+  const phone = config.getInstanceConfig("adminPhone");
+  nameClinicPhone(empty(phone) ? "" : String(phone));
   document.documentElement.lang = phraseLanguage(config.get("lang"));
   document.title = [t("Kiv Appointments"), config.getInstanceConfig("title")].filter(Boolean).join(" · ");
 }

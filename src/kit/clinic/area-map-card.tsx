@@ -38,15 +38,13 @@ export function UiAreaMapCard(props: UiAreaMapCardProps) {
         <UiText size="medium" weight="semiBold" color="text">
           {areaName}
         </UiText>
-        {[address, phone].map(
-          (line) =>
-            line && (
-              <UiText key={line} color="text_light">
-                {line}
-              </UiText>
-            ),
-        )}
+        {address && <UiText color="text_light">{address}</UiText>}
       </UiArrowLink>
+      {phone && (
+        <a className="ui-area-map__phone" href={`tel:${phone}`}>
+          {phone}
+        </a>
+      )}
       {map && map === failed && <UiText color="text_light">{t("Maps Not Available")}</UiText>}
       {map && map !== failed && (
         <div className="ui-area-map__map" style={{ width, height: HEIGHT, backgroundImage: `url("${map}")` }}>

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { aroundPhone } from "../../phrases/clinic-phone.ts";
 import { classes, clickable } from "../elements.ts";
 import { latePart } from "../late-part.ts";
 import type { UiColor, UiFontFamily, UiFontSize, UiFontWeight } from "../theme/theme.ts";
@@ -31,6 +32,19 @@ function LateMarkup(props: MarkupLineProps) {
   return MarkupLine ? <MarkupLine {...props} /> : <div className={props.className} />;
 }
 
+/** Whoever is late or lost taps the number. */
+function withPhone(text: ReactNode): ReactNode {
+  const parts = typeof text === "string" ? aroundPhone(text) : undefined;
+  if (!parts) return text;
+  return (
+    <>
+      {parts.before}
+      <a href={`tel:${parts.phone}`}>{parts.phone}</a>
+      {parts.after}
+    </>
+  );
+}
+
 export function UiText(props: UiTextProps) {
   const { children, color, dangerouslySetInnerHTML, icon, onClick, blankIcon, e2eid } = props;
   const { size = "standard", weight = "regular", fontFamily = "roboto" } = props;
@@ -51,7 +65,7 @@ export function UiText(props: UiTextProps) {
       {dangerouslySetInnerHTML && /[<&]/.test(dangerouslySetInnerHTML) ? (
         <LateMarkup {...text} markup={dangerouslySetInnerHTML} />
       ) : (
-        <div {...text}>{dangerouslySetInnerHTML || children}</div>
+        <div {...text}>{onClick ? children : withPhone(dangerouslySetInnerHTML || children)}</div>
       )}
     </div>
   );

@@ -135,7 +135,7 @@ const clinic = (settings: Record<string, unknown> = {}, members: object = {}) =>
     ...members,
   });
 
-it("lists what is to come, and latest first what is past or cancelled", () => {
+it("lists what is to come or under way, and latest first what is past or cancelled", () => {
   vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
   const on = (resid: string, day: number, is_pending: number): ReservationFields => ({
     resid,
@@ -156,7 +156,10 @@ it("lists what is to come, and latest first what is past or cancelled", () => {
     Object.values(listedReservations(clinic(), all, isCancel)).map((list: ReservationFields[]) =>
       list.map(({ resid }) => resid),
     );
-  expect(ids(false)).toEqual([["next"], ["past", "old"]]);
+  expect(ids(false)).toEqual([
+    ["now", "next"],
+    ["past", "old"],
+  ]);
   expect(ids(true)).toEqual([["next"], ["dropped", "lost"]]);
   vi.useRealTimers();
 });

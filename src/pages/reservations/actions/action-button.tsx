@@ -60,7 +60,7 @@ function PlainButton({ action, reservation }: ActionButtonProps) {
         onClick={run}
         e2eid={`reservation-${action.name}`}
       >
-        {action.label(KIV)}
+        {action.label(KIV, reservation)}
       </UiButton>
       {Dialog && <Dialog reservation={reservation} open={asking} onClose={() => setAsking(false)} />}
     </div>

@@ -26,7 +26,7 @@ export interface ActionDialogProps {
 export interface AppointmentAction {
   name: string;
   place: ActionPlace;
-  label(KIV: Kiv): string;
+  label(KIV: Kiv, reservation: ReservationFields): string;
   icon?: UiIconName;
   look?: { type?: "solid" | "light" | "text"; danger?: boolean };
   isShown(KIV: Kiv, reservation: ReservationFields): boolean;

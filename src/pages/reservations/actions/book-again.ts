@@ -8,7 +8,7 @@ import { patientOf } from "../../../records/reservation-patient.ts";
 import {
   isReservationCancelled,
   isReservationNotDeferred,
-  isReservationStartPast,
+  isReservationOver,
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -30,7 +30,7 @@ const isBookAgainHidden = (KIV: Kiv): boolean =>
 
 export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isBookAgainHidden(KIV) &&
-  (isReservationStartPast(KIV, reservation) || isReservationCancelled(reservation)) &&
+  (isReservationOver(KIV, reservation) || isReservationCancelled(reservation)) &&
   isReservationNotDeferred(reservation) &&
   KIV.config.isSettingOn("usersReserve");
 

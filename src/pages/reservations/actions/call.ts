@@ -6,8 +6,11 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStartDate,
   isNothingLeft,
+  isPaymentOpen,
   isRemoteMeetingReservation,
   isReservationApproved,
+  isReservationOver,
+  isReservationStartPast,
   isReservationToApprove,
   isReservationUserConfirmed,
 } from "../../../records/reservation-status.ts";
@@ -22,19 +25,32 @@ const isOffered = (KIV: Kiv) =>
 const isAgreed = (reservation: ReservationFields) =>
   isReservationApproved(reservation) || isReservationUserConfirmed(reservation);
 
+const isVideoVisit = (KIV: Kiv, reservation: ReservationFields) =>
+  isOffered(KIV) &&
+  isRemoteMeetingReservation(reservation) &&
+  (isAgreed(reservation) || isReservationToApprove(reservation)) &&
+  !isReservationOver(KIV, reservation);
+
+const isToday = (KIV: Kiv, reservation: ReservationFields) =>
+  isDateToday(KIV, getReservationStartDate(KIV, reservation));
+
+/** A video visit that one will join here on another day. */
+export const isCallLater = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  isVideoVisit(KIV, reservation) && !isToday(KIV, reservation) && !isReservationStartPast(KIV, reservation);
+
+function paymentNote(KIV: Kiv, reservation: ReservationFields): string {
+  if (!isReservationToApprove(reservation) || isNothingLeft(reservation) || !isPaymentOpen(reservation)) return "";
+  return t(isReservationStartPast(KIV, reservation) ? "Kiv Video Too Late To Pay" : "Kiv Pay Online To Start Meeting");
+}
+
 export const call: AppointmentAction = {
   name: "call",
   place: "call",
-  label: () => t("KIV Call"),
+  label: () => t("Kiv Start Video Visit"),
   icon: "VideoLight",
-  isShown: (KIV, reservation) =>
-    isOffered(KIV) &&
-    isRemoteMeetingReservation(reservation) &&
-    (isAgreed(reservation) || isReservationToApprove(reservation)) &&
-    isDateToday(KIV, getReservationStartDate(KIV, reservation)),
+  isShown: (KIV, reservation) => isVideoVisit(KIV, reservation) && isToday(KIV, reservation),
   isDisabled: (reservation) => !isAgreed(reservation) || empty(reservation.meeting_join_url),
-  note: (_KIV, reservation) =>
-    isReservationToApprove(reservation) && !isNothingLeft(reservation) ? t("Kiv Pay Online To Start Meeting") : "",
+  note: paymentNote,
   run({ KIV, reservation }) {
     const address = reservation.meeting_join_url ?? "";
     if (isMobileApp()) KIV.bridge.openInSystem(address);

@@ -4,7 +4,12 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { getReservationStartDate, ReservationConfirmability } from "../../../records/reservation-status.ts";
+import { othersName } from "../../../records/reservation-patient.ts";
+import {
+  getReservationStartDate,
+  isRemoteReservation,
+  ReservationConfirmability,
+} from "../../../records/reservation-status.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { confirmAppointment } from "../operations.ts";
 import type { ReservationsState } from "../store.ts";
@@ -25,16 +30,24 @@ function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, 
   ]);
 }
 
+/** Nobody comes to a visit by telephone or video, and a relative is named. */
+function question(KIV: Kiv, reservation: ReservationFields): { note: string; answer: string } {
+  const name = othersName(KIV, reservation);
+  if (isRemoteReservation(reservation)) return { note: t("Kiv Confirm Time Note"), answer: t("Kiv Confirm Time") };
+  if (name) return { note: t("Kiv Confirm Others Note", [name]), answer: t("Kiv Confirm Others", [name]) };
+  return { note: t("KIV Patient Confirmation Window Label"), answer: t("KIV Confirm Reservation") };
+}
+
 export const confirm: AppointmentAction = {
   name: "confirm",
   place: "attendance",
-  label: () => t("KIV Confirm Reservation"),
+  label: (KIV, reservation) => question(KIV, reservation).answer,
   icon: "CircleCheckLight",
   isShown: (KIV, { is_confirmable }) => is_confirmable !== notConfirmable && isBlockAllowed(KIV, "confirm_button"),
   note(KIV, reservation, state) {
     const confirmability = Number(reservation.is_confirmable);
     if (confirmability === confirmableOutOfTimeWindow) return opening(KIV, reservation, state);
-    return confirmability === confirmable ? t("KIV Patient Confirmation Window Label") : "";
+    return confirmability === confirmable ? question(KIV, reservation).note : "";
   },
   run: ({ KIV, reservation, dispatch }) => void dispatch(confirmAppointment(KIV, reservation)),
 };

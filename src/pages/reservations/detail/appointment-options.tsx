@@ -10,13 +10,14 @@ import {
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "../actions/action.ts";
 import { ActionList } from "../actions/action-list.tsx";
+import { isCallLater } from "../actions/call.ts";
 import { cancel } from "../actions/cancel.ts";
 import { confirm } from "../actions/confirm.ts";
 import { appointmentActions } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";
 import { useReservations } from "../store.ts";
 
-const isComing = (KIV: Kiv, reservation: ReservationFields) =>
+export const isComing = (KIV: Kiv, reservation: ReservationFields) =>
   !isReservationCancelled(reservation) && !isReservationStartPast(KIV, reservation);
 
 const offered = (KIV: Kiv, reservation: ReservationFields, place: AppointmentAction["place"]) =>
@@ -33,6 +34,14 @@ export function Attendance({ reservation }: { reservation: ReservationFields }) 
     reservation.resid !== justChosen;
   return isDue && <ActionList place="attendance" reservation={reservation} />;
 }
+
+/** Where a video visit will be joined. */
+export const CallLater = ({ reservation }: { reservation: ReservationFields }) =>
+  isCallLater(useKiv(), reservation) && (
+    <UiText size="medium" color="text_light">
+      {t("Kiv Video Visit Later")}
+    </UiText>
+  );
 
 /** From when on the clinic will ask. */
 export function AttendanceLater({ reservation }: { reservation: ReservationFields }) {

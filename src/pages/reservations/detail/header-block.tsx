@@ -21,8 +21,7 @@ function Facts({ reservation }: { reservation: ReservationFields }) {
   const site = siteName(reservation);
   const doctor = resourceName(KIV, reservation);
   const speciality = typologyTitle(KIV, reservation);
-  // On a wide screen it stands beside the map, in sight.
-  const address = KIV.config.isMobile() && site && streetAddress(KIV, reservation);
+  const address = site && streetAddress(KIV, reservation);
   const lines: { text: string; icon: UiIconName; e2eid: string }[] = [
     { text: site, icon: "BuildingLight", e2eid: "print-area-title" },
     {

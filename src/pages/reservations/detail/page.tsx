@@ -19,10 +19,17 @@ import { useOwnPayment } from "../price/late-payment.ts";
 import { PriceBlock } from "../price/price-block.tsx";
 import { useReservations, useReservationsDispatch } from "../store.ts";
 import { AppPromotion } from "./app-promotion.tsx";
-import { AppointmentOptions, Attendance, AttendanceLater, CustomLinks, ReceiptBlock } from "./appointment-options.tsx";
+import {
+  AppointmentOptions,
+  Attendance,
+  AttendanceLater,
+  CallLater,
+  CustomLinks,
+  ReceiptBlock,
+} from "./appointment-options.tsx";
 import { DocumentsBlock } from "./documents-block.tsx";
 import { HeaderBlock } from "./header-block.tsx";
-import { InformationBlock, Notes } from "./information.tsx";
+import { InformationBlock, Notes, Preparation } from "./information.tsx";
 import { Notices } from "./notices.tsx";
 import { PlaceBlock } from "./place-block.tsx";
 import { ReplaceDialog } from "./replace-dialog.tsx";
@@ -98,7 +105,9 @@ function Appointment({ reservation: found, onBack, backText }: AppointmentProps)
           <UiPrintFrame status={status_class} text={status_text} note={patient}>
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
+              <Preparation reservation={reservation} />
               <ActionList place="call" reservation={reservation} />
+              <CallLater reservation={reservation} />
               {isArriving && <FastCheckinSection reservation={reservation} returns={returns} />}
               <Attendance reservation={reservation} />
               {isPayable && <PriceBlock reservation={reservation} />}

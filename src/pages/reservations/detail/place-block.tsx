@@ -4,7 +4,7 @@ import { isOnSiteReservation } from "../../../records/reservation-status.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { areaName } from "../appointment-texts.ts";
-import { areaAddress, areaPhone, mapCentre } from "./texts.ts";
+import { areaAddress, areaPhone, mapCentre, siteName } from "./texts.ts";
 
 export function PlaceBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
@@ -23,7 +23,8 @@ export function PlaceBlock({ reservation }: { reservation: ReservationFields }) 
       <UiDivider />
       <UiAreaMapCard
         areaName={areaName(reservation)}
-        address={address}
+        // The street stands at the head of the page.
+        address={siteName(reservation) ? "" : address}
         phone={areaPhone(KIV, reservation)}
         addressOnClick={leadsToArea ? () => KIV.goToLocationDetails(areaid ?? "") : null}
         apiKey={KIV.config.getGoogleStaticMapAPIKey(KIV)}

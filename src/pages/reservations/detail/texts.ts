@@ -44,8 +44,10 @@ export function mapCentre(KIV: Kiv, { latitude, longitude }: ReservationFields):
   return { lat: Number.parseFloat(String(latitude)), lng: Number.parseFloat(String(longitude)) };
 }
 
-const preparation = (KIV: Kiv, reservation: ReservationFields): string =>
-  isBlockAllowed(KIV, "reservation_preparation_button") ? preparationNotice(KIV, reservation) : "";
+export const preparationText = (KIV: Kiv, reservation: ReservationFields): { title: string; text: string } => ({
+  title: t("Kiv Appointment Service Requirements"),
+  text: isBlockAllowed(KIV, "reservation_preparation_button") ? preparationNotice(KIV, reservation) : "",
+});
 
 export function insuranceId(KIV: Kiv, { portal_insuranceid, insuranceid }: ReservationFields): string {
   if (KIV.isFromKEZ111() || !KIV.config.isSearchWidgetEnabled("insurances")) return "";
@@ -57,7 +59,7 @@ export function insuranceId(KIV: Kiv, { portal_insuranceid, insuranceid }: Reser
 export const informationTexts = (KIV: Kiv, reservation: ReservationFields): { title: string; text: string }[] =>
   [
     { title: t("Kiv Appointment Service Info"), text: serviceDescription(KIV, reservation) },
-    { title: t("Kiv Appointment Service Requirements"), text: preparation(KIV, reservation) },
+    preparationText(KIV, reservation),
     { title: t("Kiv Resource Announcement"), text: resourceNotice(KIV, reservation) },
     {
       title: t("Kiv Insurance Instructions Reservation"),

@@ -14,7 +14,7 @@ export function BookAgainButton({ reservation }: { reservation: ReservationField
         onClick={() => searchAgain(KIV, reservation)}
         e2eid={`book-again-button-${reservation.resid}`}
       >
-        {bookAgain.label(KIV)}
+        {bookAgain.label(KIV, reservation)}
       </UiButton>
     </div>
   );

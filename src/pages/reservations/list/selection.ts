@@ -5,6 +5,7 @@ import {
   pickCancelledReservations,
   pickFutureReservations,
   pickPastReservations,
+  pickPresentReservations,
 } from "../../../records/reservation-status.ts";
 import { orderArrayByProperty } from "../../../utilities/lists.ts";
 
@@ -22,7 +23,7 @@ export function listedReservations(KIV: Kiv, all: ReservationFields[], isCancel:
   const active = pickActiveReservations(all);
   const others = isCancel ? pickCancelledReservations(all) : pickPastReservations(KIV, active);
   return {
-    active: pickFutureReservations(KIV, active),
+    active: isCancel ? pickFutureReservations(KIV, active) : pickPresentReservations(KIV, active),
     past: KIV.isFromKEZ111() ? [] : others.sort(sortByField("start_datetime_timestamp", "desc")),
   };
 }
