@@ -1,6 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { journeys, phone } from "./journey.ts";
+import { pending } from "../platform/resources/appointment.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
+import { hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -139,28 +141,42 @@ test("a link's message may be one of its page's own texts", async () => {
   await page.getByText("That did not work. Please try again in a moment.").waitFor();
 });
 
-test("a tapped notification that starts the app opens its page", async () => {
-  const page = await app.open("#login", phone);
-  await app.signIn(page);
-  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
-  // The phone's own page, and as much of its shell as the start needs.
+/** The phone's own page, and as much of its shell as the app needs. What the phone keeps outlasts a start. */
+async function playShell(page: Page): Promise<void> {
   await page.route(/index\.php/, async (route) => {
     const response = await route.fetch();
     const body = (await response.text()).replace("KIV_globals = {", 'KIV_globals = {"fromMobileApp":true,');
     await route.fulfill({ response, body });
   });
   await page.context().addInitScript(() => {
-    const notification = { additionalData: { custom: { kiv: { forcePage: "reservations" } } } };
     Object.assign(window, {
       KIV_shell: {
         isReady: true,
         secureHttp: { trustPinnedCertificates: async () => {} },
+        credentials: {
+          get: async (name: string) => localStorage[`phone.${name}`],
+          set: async (name: string, secret: string) => Object.assign(localStorage, { [`phone.${name}`]: secret }),
+          remove: async (name: string) => localStorage.removeItem(`phone.${name}`),
+        },
         push: {
-          register: (_: unknown, heard: { notification(one: object): void }) => heard.notification(notification),
+          register(_: unknown, heard: { notification(one: object): void }) {
+            Object.assign(window, { notify: heard.notification });
+            if (sessionStorage.tapped) heard.notification(JSON.parse(sessionStorage.tapped));
+          },
         },
       },
     });
   });
+}
+
+test("a tapped notification that starts the app opens its page", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  await page.evaluate(() => {
+    sessionStorage.tapped = JSON.stringify({ additionalData: { custom: { kiv: { forcePage: "reservations" } } } });
+  });
+  await playShell(page);
   // So that the first page is still on its way.
   await page.route(/assets\/.*search.*\.js/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -171,6 +187,41 @@ test("a tapped notification that starts the app opens its page", async () => {
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
   await page.waitForLoadState("networkidle");
   expect(page.url()).toMatch(/#reservations/);
+});
+
+test("in the phone app whoever has signed in once stays signed in, and a message leads to what is true now", async () => {
+  const page = await app.open("#maintenance", phone);
+  await playShell(page);
+  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
+  await hook(page, "availabilities-slot-btn").last().click();
+  const book = hook(page, "summary-book-btn");
+  await book.waitFor();
+  const signIns = () => app.platform.log().filter(({ call }) => call.includes("fn=login")).length;
+
+  // The phone has kept the app in its memory for a night, and tells it nothing.
+  app.platform.control({ advance: 9 * 3600 });
+  await book.click();
+  await expect.poll(signIns).toBe(2);
+  await book.click();
+  await page.getByText("Your appointment is booked.").waitFor();
+
+  await app.lookAway(page, 9 * 3600);
+  await expect.poll(signIns).toBe(3);
+  await page.getByText("Follow-up visit").first().waitFor();
+
+  const resid = /print\/(\d+)/.exec(page.url())?.[1] ?? "";
+  const visit = appointments(app.platform.clinic).get(resid);
+  await page.evaluate(() => location.assign("#reservations"));
+  await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  Object.assign(visit ?? {}, { is_pending: pending.cancelledByClinic });
+  await page.evaluate((id) => {
+    const kiv = { forcePage: "reservations", forceRoute: `print/${id}` };
+    (window as unknown as { notify(one: object): void }).notify({ additionalData: { custom: { kiv } } });
+  }, resid);
+  await page.waitForURL(/print/);
+  await page.getByRole("main").getByText("Cancelled").first().waitFor();
 });
 
 test.each(["", "&enableNewSearch=1"])(

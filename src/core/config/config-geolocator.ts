@@ -18,9 +18,12 @@ interface GoogleMaps {
   };
 }
 
+/** Milliseconds. Indoors some phones never find out where they are. */
+const PATIENCE = 20_000;
+
 function askDevice(): Promise<GeolocationPosition> {
   return new Promise((resolve, reject) => {
-    navigator.geolocation.getCurrentPosition(resolve, reject, { enableHighAccuracy: true });
+    navigator.geolocation.getCurrentPosition(resolve, reject, { enableHighAccuracy: true, timeout: PATIENCE });
   });
 }
 
@@ -38,8 +41,8 @@ function geocode({ coords }: GeolocationPosition): Promise<string> {
 }
 
 /**
- * The device's position and the name of the place there. Both are asked for once a page load, and a refusal holds as
- * long: nobody is asked again on every page.
+ * The device's position and the name of the place there. Both are asked for once a page load. A refusal holds until the
+ * person has been elsewhere, such as in the device's settings: nobody is asked again on every page.
  */
 export function createGeolocator(KIV: Kiv) {
   let position: GeolocationPosition | undefined;
@@ -57,6 +60,10 @@ export function createGeolocator(KIV: Kiv) {
       position = await askDevice();
       return position;
     } catch (refusal) {
+      KIV.once("app:seen", () => {
+        coordinates = undefined;
+        place = undefined;
+      });
       throw inPhoneApp ? undefined : refusal;
     }
   }

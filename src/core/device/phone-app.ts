@@ -2,7 +2,7 @@ import type { PushNotification } from "../../bridge/bridge.ts";
 import { t } from "../../phrases/translator.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
-import { reloadPage } from "../navigation/leave-page.ts";
+import { announceChange } from "../page/outcome.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { reportAppEvent } from "./app-rating.ts";
 import { WAKE_UP_MS } from "./device.ts";
@@ -24,10 +24,18 @@ const pushButtons: Record<string, string> = { delay: "Go To Delay", reservations
 
 async function onNotification(KIV: Kiv, notification: PushNotification): Promise<void> {
   const { page, route } = pushTarget(notification);
+  // What is kept is older than the message.
+  const drop = () => {
+    for (const data of ["appointments", "documents"] as const) announceChange(KIV, data);
+  };
   if (Number(notification.additionalData?.foreground) !== 1) {
-    setTimeout(() => KIV.changePage(page, route), WAKE_UP_MS);
+    setTimeout(() => {
+      drop();
+      KIV.changePage(page, route);
+    }, WAKE_UP_MS);
     return;
   }
+  drop();
   const pressed = await KIV.bridge.dialogs.confirm({
     message: notification.message ?? "",
     title: KIV.config.getInstanceConfig("title"),
@@ -55,7 +63,7 @@ function startAnalytics(KIV: Kiv): void {
 
 function followNetwork(KIV: Kiv): void {
   KIV.bridge.on("online", () => {
-    if (!KIV.state.networkReachability) disconnectAlertInformation(KIV, reloadPage);
+    if (!KIV.state.networkReachability) disconnectAlertInformation(KIV, KIV.refreshKIV);
     KIV.state.networkReachability = true;
   });
   KIV.bridge.on("offline", () => {

@@ -32,6 +32,7 @@ beforeEach(() => {
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",
     resetSession: step("resetSession"),
+    getLoginData: () => undefined,
     changePage: step("changePage"),
   });
   KIV.commands.setHandlers({ "KIV:alert": step("alert"), "KIV:dialog:show": step("dialog") });

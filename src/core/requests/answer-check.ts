@@ -9,6 +9,7 @@ import { keepWayBackBehind } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
 import type { Outcome } from "../page/outcome.ts";
 import { endSession } from "../session/hand-over.ts";
+import { signInAnew } from "../session/phone-session.ts";
 import { tellSender } from "./request-sender.ts";
 
 export interface AnswerCheckMembers {
@@ -73,6 +74,7 @@ function askToSignIn(KIV: Kiv): void {
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
   const alert = KIV.getSessionid() ? infoForNext("Kiv Absolute Timeout Expired") : undefined;
   if (KIV.isLoggedIn()) {
+    if (signInAnew(KIV)) return;
     endSession(KIV);
     KIV.changePage("login", null, { alert });
     return;

@@ -50,6 +50,7 @@ beforeEach(() => {
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",
     resetSession: vi.fn(),
+    getLoginData: () => undefined,
     changePage: vi.fn(),
   });
   KIV.config = new ConfigModel(KIV, { lang: "en" });

@@ -25,6 +25,7 @@ import {
 import { infoForNext, showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
+import { askForSession } from "../session/phone-session.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { loadRecoveryDeviceLang } from "./device-language.ts";
@@ -178,6 +179,7 @@ function offerRetry(KIV: Kiv, query: Query): void {
 
 function startDevice(KIV: Kiv): void {
   KIV.MAM.init();
+  KIV.on("data:aged", () => void askForSession(KIV).catch(KIV.log));
   KIV.on("subapp:start", (page) => {
     if (page === "home" || page.includes("search")) KIV.MAM.initCheckinBanner();
   });

@@ -14,14 +14,19 @@ export async function untilHeard(KIV: Kiv, ask: () => Promise<ResponseEnvelope>)
     isTold = true;
     KIV.execute("KIV:alert", { type: "info", msg: t("Start Slow") });
   }, PATIENCE);
-  let answer = await ask();
-  clearTimeout(timer);
-  while (isTold && answer.exception === NO_ANSWER) {
-    await pause(PATIENCE);
-    answer = await ask();
+  try {
+    let answer = await ask();
+    clearTimeout(timer);
+    while (isTold && answer.exception === NO_ANSWER) {
+      await pause(PATIENCE);
+      answer = await ask();
+    }
+    return answer;
+  } finally {
+    // A phone without a network fails at once, and says so by itself.
+    clearTimeout(timer);
+    if (isTold) KIV.execute("KIV:clearAlert");
   }
-  if (isTold) KIV.execute("KIV:clearAlert");
-  return answer;
 }
 
 /** A start that cannot go on must say so in place of its spinner, and offer to try again. */

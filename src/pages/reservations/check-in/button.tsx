@@ -27,7 +27,7 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
   );
   const moment = checkinMoment(KIV, reservation, configuration);
   const isForced = !empty(KIV.querystring.checkin_demo);
-  const [isNear, setNear] = useState<boolean | undefined>(isForced || undefined);
+  const [place, setPlace] = useState<"near" | "far" | "unknown" | undefined>(isForced ? "near" : undefined);
   const [isLoading, setLoading] = useState(false);
   const isOpen = isForced || moment === "open";
   const hasPlace = !empty(reservation.latitude) && !empty(reservation.longitude);
@@ -37,7 +37,9 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
   // biome-ignore lint/correctness/useExhaustiveDependencies: the patient may have moved meanwhile
   useEffect(() => {
     if (!isForced && isOpen && hasPlace)
-      isNearby(KIV, atStart.current.reservation, atStart.current.configuration).then(setNear);
+      isNearby(KIV, atStart.current.reservation, atStart.current.configuration).then((isNear) =>
+        setPlace(isNear === undefined ? "unknown" : isNear ? "near" : "far"),
+      );
   }, [KIV, isForced, isOpen, hasPlace, returns]);
 
   const checkIn = async () => {
@@ -64,8 +66,9 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
 
   return (
     <>
-      {isNear && isOpen && <Hint>{t("KIV Checkin Button Instructions")}</Hint>}
-      {isNear === false && <Hint>{t("KIV Checkin Button Disabled For Proximity")}</Hint>}
+      {place === "near" && isOpen && <Hint>{t("KIV Checkin Button Instructions")}</Hint>}
+      {place === "far" && <Hint>{t("KIV Checkin Button Disabled For Proximity")}</Hint>}
+      {place === "unknown" && isOpen && <Hint>{t("KIV Checkin Position Unknown")}</Hint>}
       {!isForced && moment === "tooLate" && <Hint>{t("KIV Go To Desk To Checkin")}</Hint>}
       {!isForced && moment === "tooEarly" && (
         <Hint>{t("KIV Checkin Button Disabled For Time", [configuration.checkinMaxMinutesBeforeAppointment])}</Hint>
@@ -73,7 +76,7 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
       <UiButton
         size="big"
         width="100%"
-        disabled={!isNear || !isOpen}
+        disabled={place !== "near" || !isOpen}
         loading={isLoading}
         onClick={checkIn}
         e2eid="checkin-button"

@@ -29,12 +29,14 @@ async function locate(KIV: Kiv) {
   return position?.coords;
 }
 
+/** Nothing where nobody can tell. */
 export async function isNearby(
   KIV: Kiv,
   { latitude, longitude }: ReservationFields,
   { minDistanceToSelfCheckin }: CheckinConfiguration,
-): Promise<boolean> {
+): Promise<boolean | undefined> {
   const here = await locate(KIV);
+  if (!here) return undefined;
   const place = { latitude: Number(latitude), longitude: Number(longitude) };
-  return here !== undefined && myPositionIn(here, place, wholeNumber(minDistanceToSelfCheckin) / 1000);
+  return myPositionIn(here, place, wholeNumber(minDistanceToSelfCheckin) / 1000);
 }
