@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
+import { setPrescriptionSearch } from "../../records/prescription-search.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { slotsOf } from "../../visit/slot.ts";
@@ -297,6 +298,36 @@ it.each([
   expect(data).toMatchObject({ userid });
   expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
 });
+
+it.each([
+  ["in the search", 1, "12", PRESCRIPTION],
+  ["on its own page", 1, "12", PRESCRIPTION],
+  ["on its own page, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
+  ["on its own page, for another service", 1, "13", { prescription_code: "" }],
+] as const)(
+  "the number of a prescription typed %s is not asked for again",
+  async (place, isTaken, covered, expected) => {
+    const settings = { prescriptionPolicy: { kivCode: 1 } };
+    const app = bookingKiv(settings, {}, { idnumber: "ANNA1" });
+    const store = withSlots(app, slot({ activityid: "12", insurance_prescription_code_enabled: isTaken }));
+    if (place === "in the search") app.KIV.AvailabilitiesApp.searchObject?.set(PRESCRIPTION);
+    else setPrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: covered }] });
+    void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
+    await settled();
+    const typed = () => store.getState().bookingData.prescription_code?.data;
+    const own = expected.prescription_code;
+    expect(typed()).toBe(own);
+    store.dispatch(selectPatient(app.KIV, "6"));
+    expect(typed()).toBe("");
+    store.dispatch(selectPatient(app.KIV, "5"));
+    expect(typed()).toBe(own);
+    app.replies["POST reservations"] = accepted();
+    void store.dispatch(book(app.KIV));
+    await settled();
+    const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+    expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
+  },
+);
 
 it.each([
   ["the patient who has its number", "6", "anna1", { prescription_code: "050A1", user_idnumber: "ANN A1" }],

@@ -45,7 +45,7 @@ import {
 } from "./kept-booking.ts";
 import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
-import { forgetPerson } from "./patient/choose-patient.ts";
+import { followPrescription, forgetPerson } from "./patient/choose-patient.ts";
 import {
   isForOtherCaller,
   patientPrescribedTo,
@@ -162,6 +162,7 @@ async function prepareForm(
   store.dispatch(setCouponError(false));
   store.dispatch(setCouponCode(""));
   store.dispatch(setSelectedAvailabilities(slots));
+  store.dispatch(followPrescription(KIV));
   store.dispatch(setPolicyUserId(userid));
   store.dispatch(setAvailabilitySelected({ ...slots[0] }));
   if (goesOn && store.dispatch(advance("resume"))) {

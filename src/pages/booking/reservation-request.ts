@@ -61,7 +61,9 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
     ...(!empty(booking_requestid) && { booking_requestid }),
-    ...(!isPrescriptionOfOther(KIV, state) && searchedPrescription(KIV, [slot])),
+    ...(!empty(slot.insurance_prescription_code_enabled) &&
+      !isPrescriptionOfOther(KIV, state) &&
+      searchedPrescription(KIV, [slot])),
   };
 }
 

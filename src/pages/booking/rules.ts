@@ -7,6 +7,8 @@ import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reser
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
+import { getAreaConfiguration } from "../../visit/area-configuration.ts";
+import { prescriptionOf } from "../../visit/deferred/request.ts";
 import type { Availability } from "../../visit/slot.ts";
 import type { AvailabilitiesState, BookingMode, SearchCriteria } from "../../visit/store/index.ts";
 import type { ReservationRequest } from "./requests.ts";
@@ -72,10 +74,18 @@ export const prepaymentOf = (KIV: Kiv, slots: readonly Availability[]): number =
 export const isUnpayable = (KIV: Kiv, slots: readonly Availability[]): boolean =>
   !KIV.isAdminLoggedIn() && isOnlinePaymentBarred(KIV) && slots.some(isPrepaymentDue);
 
-/** What the platform is told of the searched prescription with a booking of these times. */
+const asksForPrescription = (KIV: Kiv, { areaid, member_name }: Availability): boolean => {
+  const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
+  const policy = wholeNumber(getAreaConfiguration(KIV, "prescriptionPolicy", areaid, member_name)?.kivCode);
+  return !KIV.isAdminLoggedIn() && (policy === FIELD_VISIBLE || policy === FIELD_COMPULSORY);
+};
+
+/** The prescription that a booking of these times takes along, because of its insurance or in the clinic's own question. */
 export function searchedPrescription(KIV: Kiv, [slot, ...more]: readonly Availability[]): ReservationRequest {
-  if (more.length || empty(slot?.insurance_prescription_code_enabled)) return {};
-  const searched = KIV.AvailabilitiesApp.searchObject?.attributes ?? {};
+  if (!slot || more.length) return {};
+  if (empty(slot.insurance_prescription_code_enabled) && !asksForPrescription(KIV, slot)) return {};
+  const { activityid } = slot;
+  const searched = prescriptionOf(KIV, { ...KIV.AvailabilitiesApp.searchObject?.attributes, activityid });
   const names = (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]));
   return Object.fromEntries(names.map((name) => [name, searched[name]]));
 }

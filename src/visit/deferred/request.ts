@@ -6,8 +6,8 @@ import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { SearchCriteria } from "../store/state.ts";
 
-/** What was searched with a prescription is asked for with it. */
-function prescriptionOf(KIV: Kiv, criteria: SearchCriteria): DeferredObject {
+/** What was searched with a prescription is booked or asked for with it. */
+export function prescriptionOf(KIV: Kiv, criteria: SearchCriteria): DeferredObject {
   const { prescription_code, prescription_priority } = { ...criteria, ...prescribedFor(KIV, criteria) };
   if (empty(prescription_code)) return {};
   const searched = empty(criteria.user_idnumber) ? prescriptionSearch(KIV)?.user_idnumber : criteria.user_idnumber;

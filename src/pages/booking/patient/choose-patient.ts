@@ -15,10 +15,12 @@ import {
   setBookingUserId,
   setCustomFields,
   setInsuranceCardNumber,
+  setPrescriptionCode,
   setStoreQuery,
 } from "../../../visit/store/index.ts";
 import { noteAnswer } from "../../../visit/visit.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
+import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 
 /** Keeps the question and loses the answer; under a new id, a text that was begun in its dialog goes too. */
 const emptied = <Field extends BookingField>(field: Field): Field => ({
@@ -61,6 +63,18 @@ export const forgetPerson =
     }
   };
 
+/** The number of the prescription that was searched with is not asked for again, and goes with its own patient only. */
+export const followPrescription =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const state = getState();
+    const { prescription_code: field } = state.bookingData;
+    const { prescription_code: searched } = searchedPrescription(KIV, state.selectedAvailabilities);
+    if (!field || !searched) return;
+    if (!isPrescriptionOfOther(KIV, state)) dispatch(setPrescriptionCode(field.data || searched));
+    else if (field.data === searched) dispatch(setPrescriptionCode(""));
+  };
+
 /** Books for somebody else from now on; nothing leaves the operator without a patient. */
 export const selectPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
@@ -71,6 +85,7 @@ export const selectPatient =
     dispatch(setPolicyUserId(userid));
     if (isOther) {
       dispatch(forgetPerson(KIV, bookingData.userid));
+      dispatch(followPrescription(KIV));
       dispatch(checkCouponAgain(KIV));
     }
     noteAnswer(KIV, { type: "give", question: "patient", fields: { userid } });
