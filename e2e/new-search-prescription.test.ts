@@ -45,6 +45,9 @@ test.each(sizes)("on %s a typed prescription leads to its services", async (_, s
   await page.getByRole("textbox", { name: "Prescription code" }).fill(code);
   await hook(page, "prescription-verify").click();
   await expectPrescribed(page);
+  await page.getByRole("option", { name: "Electrocardiogram" }).click();
+  // The only one of the clinic's that takes prescriptions.
+  await hook(page, "criterion-insurances").filter({ hasText: "Regional health service" }).waitFor();
 });
 
 test("a phone's camera reads the prescription", async () => {

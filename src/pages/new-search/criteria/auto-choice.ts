@@ -55,6 +55,13 @@ function restored(criterion: Criterion, data: Item[], groups: Item[] | null, set
   return byId(data, id);
 }
 
+/** Marks the one insurance that takes a prescription, for whoever searches with one. */
+export function suggestPrescribed(insurances: Item[]): Item[] {
+  const takesPrescription = ({ raw }: Item) => wholeNumber(raw?.prescription_code_enabled) === 1;
+  if (insurances.filter(takesPrescription).length !== 1) return insurances;
+  return insurances.map((one) => (takesPrescription(one) ? { ...one, isSuggested: true } : one));
+}
+
 /** The list leaves no choice: one entry, besides those that stand for none or for a position. */
 function onlyEntry(data: Item[]): Item | undefined {
   const real = data.filter(isReal);
@@ -67,7 +74,7 @@ export function isDeclined({ name, data, selected, prevSelection }: Criterion): 
   if (isNoSelection(prevSelection)) return true;
   if (!data?.some(isNoSelection)) return false;
   return name === "insurances"
-    ? onlyEntry(data) !== undefined
+    ? onlyEntry(data) !== undefined || data.some(({ isSuggested }) => isSuggested)
     : byId(data, CRITERION_PRESELECTED_RESOURCE) !== undefined;
 }
 

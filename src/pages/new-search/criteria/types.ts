@@ -58,6 +58,8 @@ export interface Item {
   insurance_title?: string;
   resourceid?: string | null;
   resource_consumerid?: string | null;
+  /** The insurance that the page chooses unless the patient wants another one. */
+  isSuggested?: boolean;
   /** Of the entry for the device's position. */
   latitude?: Id | null;
   longitude?: Id | null;

@@ -1,4 +1,5 @@
 import type { Id } from "../../../core/envelope.ts";
+import { realEmpty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { isNoSelection } from "../criteria/items.ts";
 import {
@@ -43,7 +44,10 @@ function beginsWithDoctor({ getState }: Search): boolean {
 /** What a one-level list is asked for: everything chosen so far but its own answer. */
 export function oneLevelQuery(search: Search, criterion: Criterion): Query {
   const { name, keys, additionalFetchParams } = criterion;
-  let query = search.searchObject.getFiltersToSearch([...searchObjectKeys(keys), "all_typologyids"]);
+  const { searchObject } = search;
+  // Until a service is chosen, the doctors are those for anything that the prescription covers.
+  const isForPrescribed = name === "resources" && realEmpty(searchObject.get("activityid"));
+  let query = searchObject.getFiltersToSearch([...searchObjectKeys(keys), "all_typologyids"], false, isForPrescribed);
   const nominal = query.bundle_nominal_search_for as Id | undefined;
   if (name === "resources" && nominal) {
     const none = { activityTitle: null, typologyTitle: null, typologyid: null };

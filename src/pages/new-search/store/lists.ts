@@ -1,4 +1,6 @@
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { suggestPrescribed } from "../criteria/auto-choice.ts";
 import { DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
 import { criterionItems, groupedItems, preselectedResourceItem } from "../criteria/items.ts";
@@ -21,7 +23,7 @@ export interface CriterionList {
   error: string | null;
   /** The insurances by groups. */
   groups: Item[] | null;
-  /** The patient's last doctor, who is chosen unless the patient wants another one. */
+  /** The patient's last doctor, or the insurance for a prescription: chosen unless the patient wants another one. */
   suggested?: Item;
 }
 
@@ -64,13 +66,16 @@ async function lastDoctor(
 }
 
 async function oneLevelList(search: Search, criterion: Criterion): Promise<CriterionList> {
-  const { settings } = search;
+  const { settings, searchObject } = search;
   const { records, error } = await oneLevelRecords(search, criterion);
   const isFirst = search.getState().criteria[0]?.name === criterion.name;
-  const items = criterionItems(criterion, records, { settings, isFirst });
+  const entries = criterionItems(criterion, records, { settings, isFirst });
+  const isForPrescription = criterion.name === "insurances" && !empty(searchObject.get("prescription_code"));
+  const items = isForPrescription ? suggestPrescribed(entries) : entries;
   const groups = groupInsurancesByTags(criterion.name, items, settings);
-  const suggested = criterion.name === "resources" ? await lastDoctor(search, items) : undefined;
-  return { response: records, data: suggested ? [suggested, ...items] : items, error, groups, suggested };
+  const doctor = criterion.name === "resources" ? await lastDoctor(search, items) : undefined;
+  const suggested = doctor ?? items.find(({ isSuggested }) => isSuggested);
+  return { response: records, data: doctor ? [doctor, ...items] : items, error, groups, suggested };
 }
 
 async function twoLevelList(search: Search, criterion: Criterion): Promise<CriterionList> {

@@ -17,7 +17,7 @@ function declined({ settings, getState }: Search, searched: SearchObject): strin
   const isOpen = (name: string) => realEmpty(searched.get(name));
   const refused = getState().criteria.filter((criterion) => !criterion.isHidden && isDeclined(criterion));
   const names = new Set(refused.map(({ name, keys }) => idKeyLogic(name, keys)));
-  if (settings.lastInsurance) names.add("insuranceid");
+  if (settings.lastInsurance && isOpen("prescription_code")) names.add("insuranceid");
   if (settings.lastArea && places.every(isOpen)) names.add("areaid");
   return [...names].filter(isOpen).map((name) => `${name}=`);
 }

@@ -84,6 +84,8 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   const own = lowerCase(query);
   const isOwn = isForAccountOwner(KIV, prefilters.userid);
   const wishes: Wishes = { ...own, ...(isOwn && lastBooked(settings, own, prefilters)) };
+  // The insurance that takes prescriptions is suggested as soon as the list tells which it is.
+  if (!empty(fixed.prescription_code) && own.insuranceid === undefined) delete wishes.insuranceid;
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
   if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
 

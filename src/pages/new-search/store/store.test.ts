@@ -268,6 +268,32 @@ it.each([
   expect(Object.values(page.answers()).join()).not.toMatch(/Cassa|Borgo/);
 });
 
+it("searches a prescription with the insurance that takes it, unless the patient declines, and for its doctors", async () => {
+  const [mutua, cassa] = catalogue.insurances ?? [];
+  const { open, route, asked } = clinic({
+    settings: { kivConfigurationTemplate: "resource", preSelectLastBookedInsurance: 1, insurances: { order: 9 } },
+    person: { preSelectLastBookedInsurance: "8" },
+    answer: (path) =>
+      path === "insurances" ? Promise.resolve(list([{ ...mutua, prescription_code_enabled: 1 }, cassa])) : undefined,
+  });
+  const prescribed = "nre_activityids%5B%5D%3D101%26nre_activityids%5B%5D%3D102%26nre_typologyids%5B%5D%3D10";
+  const page = await open(`search/query/prescription_code%3D050A1/forceQuery/${prescribed}`);
+  const doctorsOf = () => asked.findLast(({ path }) => path === "resources")?.query;
+  expect(doctorsOf()).toMatchObject({ activityid: ["101", "102"], typologyid: "10" });
+  page.choose("resources", "31");
+  await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
+  page.choose("activities", "101");
+  await page.settle();
+  expect(page.answers()).toMatchObject({ insurances: "Mutua" });
+  page.choose("insurances", CRITERION_NO_SELECTION);
+  page.choose("activities", "102");
+  await page.settle();
+  expect(page.answers()).toMatchObject({ insurances: "Select an insurance" });
+  const again = await open(route());
+  await again.settle();
+  expect(again.answers()).toMatchObject({ insurances: "Select an insurance" });
+});
+
 it("offers the doctor of the last visit first", async () => {
   const answer: Answer = (path, query) =>
     path === "reservations" ? Promise.resolve(list(query.typologyid === "10" ? [{ resourceid: 32 }] : [])) : undefined;
