@@ -339,7 +339,9 @@ test.each([
   const page = await app.open("#login", viewport);
   await app.signIn(page, "doctor");
   const visits = hook(page, "agenda-appointment");
-  await visits.filter({ hasText: "Next" }).getByText("Ines Costa").waitFor();
+  const next = visits.filter({ hasText: "Next" }).getByText("Ines Costa");
+  await next.waitFor();
+  expect((await next.boundingBox())?.y).toBeLessThan(0.8 * viewport.height);
   await expectNoBarriers(page);
   await button(page, /Choose another day/).click();
   await page.getByRole("button", { name: /^6\b/ }).click();
@@ -352,7 +354,11 @@ test.each([
   await findPatient(page, "Karin", /Karin Moser/);
   await expect.poll(() => visits.count()).toBeGreaterThan(1);
   for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");
-  await visits.first().click();
+  await expectNoBarriers(page);
+  await button(page, "Back to Fri 6 February").click();
+  await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
+  await findPatient(page, "Karin", /Karin Moser/);
+  await visits.filter({ hasText: "Karin Moser" }).first().click();
   await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
   if (viewport === phone) return;
   await button(page, "Back to the agenda").click();

@@ -37,7 +37,7 @@ test.each<[Person, string, string]>([
     "Book a visit, Appointments, Health record, Doctors, Places, More",
     "My profile, Messages, Family members, Privacy, Sign out",
   ],
-  ["doctor", "Book a visit, Appointments, Talk to a doctor", "My profile, Messages, Sign out"],
+  ["doctor", "Book a visit, Appointments, Messages from patients", "My profile, Messages, Sign out"],
   ["operator", "Book a visit, Appointments, Patients", "My profile, Messages, Sign out"],
 ])("a desktop shows a %s a menu of their own", async (person, pages, dropdown) => {
   const page = await openAs(person, desktop);
@@ -65,7 +65,7 @@ test.each<[Person, string, string]>([
     "Book a visit, Appointments, Health record, Menu, unread messages",
     "Talk to a doctor, Blog, Prices, Community, Doctors, Places, Contact us, My profile, unread messages, Help, Language, Sign out",
   ],
-  ["doctor", "Book a visit, Appointments, Menu", "Talk to a doctor, Contact us, My profile, Language, Sign out"],
+  ["doctor", "Book a visit, Appointments, Menu", "Messages from patients, Contact us, My profile, Language, Sign out"],
   ["operator", "Book a visit, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
 ])("a phone shows a %s a menu of their own", async (person, bar, menu) => {
   const page = await openAs(person, phone);

@@ -28,6 +28,7 @@ export async function showCertification(
   const row = document.createElement("div");
   row.className = "qv-certification noprint";
   add(row);
+  lifetime.addEventListener("abort", () => row.remove());
   try {
     const { CertificationStrip } = await KIV.retryLoad(() => import("./certification-strip.ts"));
     if (lifetime.aborted) return;

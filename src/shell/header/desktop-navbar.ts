@@ -27,6 +27,7 @@ export class DesktopNavbar extends View {
   private readonly menu: ReturnType<typeof menuEntries>;
   private readonly lifetime = new AbortController();
   private closeMenus = () => {};
+  private strip: HTMLElement | undefined;
 
   constructor(
     private readonly KIV: Kiv,
@@ -68,7 +69,11 @@ export class DesktopNavbar extends View {
       const overhang = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().bottom;
       if (overhang > 0) KIV.TM.resizeThisFrame(overhang + FRAME_MARGIN);
     });
-    void showCertification(KIV, this.lifetime.signal, (strip) => this.el.append(strip));
+    // Below the header, which stays in sight: the reviews scroll away with the page.
+    void showCertification(KIV, this.lifetime.signal, (strip) => {
+      this.strip = strip;
+      KIV.headerRegion.el.after(strip);
+    });
     this.store.subscribe(() => this.update());
     this.update();
   }
@@ -89,7 +94,7 @@ export class DesktopNavbar extends View {
   private update(): void {
     if (this.isDestroyed) return;
     const isLeftOut = this.isLeftOut();
-    this.el.classList.toggle("qv-hide", isLeftOut);
+    for (const row of [this.el, this.strip]) row?.classList.toggle("qv-hide", isLeftOut);
     const list = this.find(".qv-navbar-menu");
     if (!list) return;
     // A page that has arrived meanwhile must not close the menu that the person has opened.

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { addDays, removeDays } from "../../../core/formats/calendar-days.ts";
 import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import {
@@ -7,8 +7,10 @@ import {
   getWeekDaysAbbreviatedArray,
 } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
+import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import {
   type ClickOutsideProps,
+  UiButton,
   UiIcon,
   UiSettingsDropdown,
   UiToggle,
@@ -16,6 +18,7 @@ import {
   withClickOutside,
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { toggleMyAppointments, updateQueryStringWithParam } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
@@ -25,10 +28,25 @@ function DateHeader({ open = false, onClick: toggle = () => {}, hocRef }: ClickO
   const { start_date } = useAgenda((state) => state.reservations.querystring);
   const shown = start_date || formatTodayInstanceDate(KIV);
   const date = parseInstanceDate(KIV, shown);
+  const lastDay = useRef(shown);
+  useEffect(() => {
+    if (start_date) lastDay.current = start_date;
+  }, [start_date]);
   const show = (day: Date) => {
     if (open) toggle();
     dispatch(updateQueryStringWithParam(KIV, { start_date: formatInstanceDate(KIV, day) }));
   };
+  if (!start_date && empty(KIV.querystring.userid)) {
+    const leavePatient = () => {
+      dispatch(updateQueryStringWithParam(KIV, { start_date: lastDay.current }));
+      dispatch(setSelectedUser(null));
+    };
+    return (
+      <UiButton type="light" icon="CalendarDaysLight" onClick={leavePatient}>
+        {t("Kiv Agenda Back To Day", [formatAppointmentTime(KIV, lastDay.current)])}
+      </UiButton>
+    );
+  }
   return (
     <div className="qv-agenda__date">
       {start_date && (

@@ -68,7 +68,7 @@ export function AgendaDayList() {
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
   const next = useNext(groups);
-  useKeptPlace(KIV, !isFetching && groups.length > 0);
+  useKeptPlace(KIV, !isFetching && groups.length > 0, ".qv-agenda-row--next");
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {
     return (
@@ -89,7 +89,8 @@ export function AgendaDayList() {
 
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
   const KIV = useKiv();
-  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION, keptListPlace().y);
+  const before = reservations.findIndex(({ resid }) => resid === nextResid);
+  const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.max(0, before), keptListPlace().y);
   const count = reservations.length;
   return (
     <section className="qv-agenda__day">

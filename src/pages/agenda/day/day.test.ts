@@ -61,6 +61,8 @@ test("the day goes by its clock, and the next patient is the one who is due", ()
   expect(ids(list)).toBe("colleague morning noon afternoon tomorrow");
   const next = (time: string) => nextAppointment(clinic(), list, Date.parse(`2026-06-15T${time}+02:00`))?.resid;
   expect(["08:00", "09:20", "12:10", "13:20"].map(next)).toEqual(["colleague", "morning", "noon", undefined]);
+  const headDoctor = clinic({ isAdvancedResourceLoggedIn: yes });
+  expect(nextAppointment(headDoctor, list, Date.parse("2026-06-15T08:00+02:00"))?.resid).toBe("morning");
 
   const shown = (KIV: ReturnType<typeof clinic>, onlyOwn: boolean) =>
     groupByDay(KIV, list, onlyOwn).map(({ reservations }) => ids(reservations));

@@ -9,13 +9,17 @@ export interface DayGroup {
   reservations: ReservationFields[];
 }
 
+/** Of a list that may hold colleagues' appointments too. */
+function isColleagues(KIV: Kiv, { resourceid }: ReservationFields): boolean {
+  const seesOthers = !KIV.config.isPortalInstance() && KIV.isAdvancedResourceLoggedIn();
+  return seesOthers && String(resourceid) !== String(KIV.getLoggedUserId());
+}
+
 /** The appointments by day, in their order; a doctor may leave out those of colleagues. */
 export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): DayGroup[] {
-  const leavesOut = onlyOwn && !KIV.config.isPortalInstance() && KIV.isAdvancedResourceLoggedIn();
-  const own = String(KIV.getLoggedUserId());
   const groups = new Map<string, ReservationFields[]>();
   for (const one of items) {
-    if (leavesOut && String(one.resourceid) !== own) continue;
+    if (onlyOwn && isColleagues(KIV, one)) continue;
     const date = one.start_date ?? "";
     const group = groups.get(date);
     if (group) group.push(one);
@@ -35,6 +39,7 @@ export function nextAppointment(KIV: Kiv, items: readonly ReservationFields[], n
   return items.find(
     (one) =>
       one.start_date === today &&
+      !isColleagues(KIV, one) &&
       isReservationActive(one) &&
       !isReservationCompleted(one) &&
       startMinutes(one) > minutes - LATE,

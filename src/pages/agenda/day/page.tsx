@@ -66,7 +66,7 @@ function AgendaPatientSearch() {
     before.current = selected;
     if (selected && String(selected.memberid) !== userid) {
       dispatch(updateQueryStringWithParam(KIV, { userid: String(selected.memberid) }));
-    } else if (!selected && wasChosen && empty(KIV.querystring.userid)) {
+    } else if (!selected && wasChosen && userid && empty(KIV.querystring.userid)) {
       dispatch(updateQueryStringWithParam(KIV, { start_date: formatTodayInstanceDate(KIV) }));
     }
   }, [selected]);

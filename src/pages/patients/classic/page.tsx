@@ -60,8 +60,10 @@ export function ClassicConsolePage({ query }: { query: string }) {
   const isListShown = hasCard || (!userid && KIV.isViewerLoggedIn());
   return (
     <div className="qv-patients qv-patients--classic" data-e2eid="patient-console">
-      <h1 className="qv-page-title">{t(app.title)}</h1>
-      <ReportLink />
+      <div className="qv-patients__heading">
+        <h1 className="qv-page-title">{t(app.title)}</h1>
+        <ReportLink />
+      </div>
       {!hideSearchSection && <SearchBar onSave={saveOptions} />}
       {hasCard && <PatientBar />}
       {hasCard && <PatientCardPanel groups={["contacts", "person"]} />}

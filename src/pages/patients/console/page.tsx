@@ -48,8 +48,10 @@ export function PatientConsolePage() {
   const hasCard = useConsole((state) => state.user.status === ApiStatus.fulfilled);
   return (
     <div className="qv-patients" data-e2eid="patient-console">
-      <h1 className="qv-page-title">{t(app.title)}</h1>
-      <ReportLink />
+      <div className="qv-patients__heading">
+        <h1 className="qv-page-title">{t(app.title)}</h1>
+        <ReportLink />
+      </div>
       {!hideSearchSection && <SearchRow />}
       {hasCard ? (
         <div key={userid} className="qv-patients__patient">

@@ -6,7 +6,7 @@ export function ReportLink() {
   const address = useConsole((state) => state.global.statistics);
   if (!address) return null;
   return (
-    <a className="qv-patients__report" href={address} target="_blank" rel="noopener">
+    <a href={address} target="_blank" rel="noopener">
       {t("openOperatorReport")}
     </a>
   );

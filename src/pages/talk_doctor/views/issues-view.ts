@@ -37,7 +37,7 @@ export class IssuesForResource extends View {
       isResourceLoggedIn,
       open_issues,
       close_issues,
-      resourceName: "resourceName" in record ? record.resourceName : t("App Talk Doctor"),
+      resourceName: "resourceName" in record ? record.resourceName : t("Messages From Patients"),
       hasNone: isResourceLoggedIn && open_issues.length + close_issues.length === 0,
       showNewConversationBtn:
         "last_reservation" in record && open_issues.length === 0 && mayWriteAfter(KIV, record.last_reservation),
