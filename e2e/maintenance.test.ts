@@ -32,3 +32,20 @@ test("maintenance takes the place of the whole app, at its start and in the midd
   await page.locator("#main-region h1, #main-region h2").first().waitFor();
   expect(await notice.count()).toBe(0);
 });
+
+test("maintenance signs nobody out, and one reload leads back afterwards", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#reservations"));
+  const title = page.getByRole("heading", { name: "Appointments", exact: true });
+  await title.waitFor();
+  const notice = page.getByRole("heading", { name: "We will be back soon" });
+  for (const isClosed of [true, true, false]) {
+    app.platform.control({ maintenance: isClosed });
+    await page.reload();
+    await (isClosed ? notice : page.getByRole("link", { name: "Appointments" })).waitFor();
+    expect(await page.getByText("signed out").count()).toBe(0);
+  }
+  await page.getByRole("link", { name: "Appointments" }).click();
+  await title.waitFor();
+});

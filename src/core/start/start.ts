@@ -163,6 +163,8 @@ export function startMembers(KIV: Kiv): StartMembers {
     readSettings(pageGlobals().customerConfig?.instanceConfig);
     if (!(await startRequestProtection(KIV))) return neverSettles();
     AnalyticsSender.start(KIV);
+    // Nothing is known of any session then: it goes on afterwards.
+    if (KIV.isMaintenanceMode) return KIV.config;
     await resumeSession();
     const isVisitor = !KIV.isLoggedIn();
     settleSession(loginData);
