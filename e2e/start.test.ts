@@ -108,6 +108,16 @@ test("a session from elsewhere signs in, and still owes the clinic's code", asyn
   await other.getByRole("main").getByRole("heading").first().waitFor();
 });
 
+test("a patient's own language stays when the app is opened anew", async () => {
+  const page = await run.open("#login");
+  await run.signIn(page, "karin.moser");
+  await page.locator("html[lang=it]").waitFor();
+  const next = await run.openBeside(page, "#reservations");
+  await next.getByRole("heading", { name: "Appuntamenti", exact: true }).waitFor();
+  await next.goto(`${run.platform.url}/kiv/index.php?lang=en#reservations`);
+  await next.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+});
+
 test("what was to be said before a reload is said after it, also when a new version has come meanwhile", async () => {
   const page = await run.open("#login");
   await page.locator("input[type=password]").waitFor();

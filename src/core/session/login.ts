@@ -48,6 +48,8 @@ export interface LoginModule {
   ): Promise<boolean>;
   /** Goes on with a session of which no cookie has told the platform, as if its start answer had named it. */
   resumeSession(sessionid: string): Promise<void>;
+  /** The app restarts in the user's own language; false when it needs none. */
+  switchLanguage(): boolean;
   saveFamilyAfterLogin(relative: Partial<UserFields>): void;
   /** True when signed out, false when the platform refused, which it cannot once the session `isOver`. */
   doLogout(stay?: boolean, alert?: AlertOptions | null, isOver?: boolean): Promise<boolean>;
@@ -212,19 +214,20 @@ export function loginModule(KIV: Kiv): LoginModule {
     store.unset("last_availability_selected", "last_availability_searchObject");
   }
 
-  /** The app restarts in the user's own language; false when it needs none. */
   function switchLanguage(): boolean {
     const language = KIV.checkUserLanguage();
     if (!language) return false;
     if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin(language);
     else {
       const { page, route } = askedPlace(KIV);
-      KIV.changePage(page, route, { language });
+      KIV.changePage(page, route, { language, replace: true });
     }
     return true;
   }
 
   return {
+    switchLanguage,
+
     async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
       if (!hidden) KIV.TM.blockLoading();
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";

@@ -314,6 +314,8 @@ export function startMembers(KIV: Kiv): StartMembers {
     } else if (!empty(KIV.querystring.token) && !empty(KIV.querystring.auth_mode)) {
       const { loginByToken } = await KIV.retryLoad(loadLinkLogin);
       return loginByToken(KIV);
+    } else if (empty(KIV.querystring.lang) && !KIV.isAdminLoggedIn()) {
+      return !KIV.LM.switchLanguage();
     }
     return true;
   }
