@@ -90,7 +90,7 @@ class CheckinDialog extends View {
       about: `${firstName(this.reservation)} ${lname}, ${activityTitle}`,
       // Whoever has closed the dialog still hears whether the clinic expects them inside.
       isShown: () => this.el.isConnected,
-      show: tell,
+      show: ({ state }, { msg = "" }) => tell(state === "made", msg),
     };
     this.KIV.callCheckin({ checkin_code, resid, resourceName, checkin_info }, page).catch(() => {
       if (!isTold) tell(false, t("Something Went Wrong"));

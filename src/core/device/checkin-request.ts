@@ -39,7 +39,7 @@ const { touches: _, ...shownCheckin } = checkin;
 export async function callCheckin(
   KIV: Kiv,
   data: CheckinData,
-  { onCheckedIn, show, ...page }: CheckinPage = { about: "", show() {} },
+  { onCheckedIn, ...page }: CheckinPage = { about: "", show() {} },
 ): Promise<ResponseEnvelope | undefined> {
   const isDemo = !empty(KIV.querystring.checkin_demo);
   const { state, answer, now, msg } = await makeChange(KIV, isDemo ? shownCheckin : checkin, {
@@ -58,7 +58,6 @@ export async function callCheckin(
     onKnown({ state, answer, now }) {
       if (state === "made") onCheckedIn?.((answer as CheckinAnswer | undefined)?.checkin_info ?? now?.checkin_info);
     },
-    show: show && (({ state }, { msg = "" }) => show(state === "made", msg)),
   });
   if (state === "made") return { result: "OK", ...now, ...answer };
   KIV.log(answer);

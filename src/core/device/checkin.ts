@@ -1,5 +1,6 @@
 import type { Id, ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import type { tellFailure } from "../page/ledger.ts";
 
 export interface CheckinData {
   checkin_code?: string | null;
@@ -17,9 +18,8 @@ export interface CheckinPage {
   /** What they know the appointment by. */
   about: string;
   isShown?(): boolean;
-  isSeen?: boolean;
   /** To whoever has stayed, in place of the message. */
-  show?(isCheckedIn: boolean, msg: string): void;
+  show?: typeof tellFailure;
   /** `info` says where to wait. */
   onCheckedIn?(info: unknown): void;
 }

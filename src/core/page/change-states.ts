@@ -1,29 +1,5 @@
 import type { Kiv } from "../kiv.ts";
-import { type ChangeState, type Entry, openChanges, readOpenChanges } from "./open-changes.ts";
-
-/**
- * Where a change stands. An event leads on only where the table says so.
- *
- * | state | event | next | what happened |
- * |---|---|---|---|
- * | sent | accepted | made | the platform has said so |
- * | sent | refused | refused | the same |
- * | sent | silence | unknown | no usable answer, or the page was loaded anew meanwhile |
- * | sent, unknown | found | made | the platform has it: its answer was lost, or that of an earlier try |
- * | sent, unknown | missing | notMade | it was sent without an answer, and the platform lacks it |
- */
-const edges = {
-  sent: { accepted: "made", refused: "refused", silence: "unknown", found: "made", missing: "notMade" },
-  unknown: { found: "made", missing: "notMade" },
-  made: {},
-  notMade: {},
-  refused: {},
-} as const satisfies Record<ChangeState, Partial<Record<string, ChangeState>>>;
-
-export type ChangeEvent = { [State in ChangeState]: keyof (typeof edges)[State] }[ChangeState];
-
-export const nextState = (state: ChangeState, event: ChangeEvent): ChangeState | undefined =>
-  (edges[state] as Partial<Record<ChangeEvent, ChangeState>>)[event];
+import { type Entry, openChanges, readOpenChanges } from "./open-changes.ts";
 
 export const isOpen = ({ state }: Entry) => state === "sent" || state === "unknown";
 

@@ -1,24 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { pause } from "../../utilities/pending.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { fakeKiv } from "../testing.ts";
-import { type ChangeEvent, nextState } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
 import { type ChangeKind, makeChange } from "./ledger.ts";
 import { noteLeftPage } from "./left-page.ts";
 import { type ChangeState, openChanges } from "./open-changes.ts";
-
-const events: ChangeEvent[] = ["accepted", "refused", "silence", "found", "missing"];
-
-it.each<[ChangeState, (ChangeState | undefined)[]]>([
-  ["sent", ["made", "refused", "unknown", "made", "notMade"]],
-  ["unknown", [undefined, undefined, undefined, "made", "notMade"]],
-  ["made", events.map(() => undefined)],
-  ["notMade", events.map(() => undefined)],
-  ["refused", events.map(() => undefined)],
-])("a change that is %s goes on as its events say", (state, next) => {
-  expect(events.map((event) => nextState(state, event))).toEqual(next);
-});
 
 const silence: ResponseEnvelope = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" };
 
@@ -201,6 +189,16 @@ describe("the ledger", () => {
     send.mockResolvedValueOnce({ result: "OK" });
     expect((await change(next, text, matter)).state).toBe("made");
     expect(send).toHaveBeenLastCalledWith(expect.anything(), undefined);
+  });
+
+  it("calls made what the platform accepts late, though the next change had found it missing", async () => {
+    const accepted = { result: "OK" } as const;
+    send.mockImplementationOnce(() => pause(30_000).then(() => accepted)).mockResolvedValueOnce(accepted);
+    const first = change(kind, "A");
+    const next = change(kind, "B");
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect([(await next).state, (await first).state]).toEqual(["made", "made"]);
+    expect(told.map((alert) => alert?.type)).toEqual(["success", "success"]);
   });
 
   it("does not call unsent what is being sent again", async () => {

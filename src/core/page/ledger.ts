@@ -5,7 +5,7 @@ import { isOffline } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
-import { type ChangeEvent, isOpen, keepEntry, nextState, openEntries } from "./change-states.ts";
+import { isOpen, keepEntry, openEntries } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
 import { type ChangeState, type Entry, isOwn } from "./open-changes.ts";
 import { announceChange, awaitOutcome, type Outcome, type SharedData } from "./outcome.ts";
@@ -64,13 +64,16 @@ interface Wanted<Data extends object, Found> extends Pick<Entry<Data>, "matter" 
    * the platform has, and touches nothing that was entered or chosen since.
    */
   onKnown?(result: Result<Found>): void;
-  /** Whoever has stayed sees on the page what was made. */
-  isSeen?: boolean;
   /** Goes on by itself with what is known, wherever the person is. Answers whether it does, so that nothing is told. */
   takeOver?(result: Result<Found>): boolean;
 }
 
-export type ChangePage<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "isSeen" | "takeOver">;
+export type ChangePage<Found> = Pick<Wanted<object, Found>, "isShown" | "show" | "onKnown" | "takeOver">;
+
+/** The `show` of a page on which whoever has stayed sees what was made. */
+export function tellFailure({ state }: Pick<Result, "state">, alert: AlertOptions, outcome: Outcome): void {
+  if (state !== "made") outcome.tell(alert);
+}
 
 interface Change<Data extends object = object, Found = unknown> extends ChangePage<Found> {
   KIV: Kiv;
@@ -180,16 +183,19 @@ function tell<Data extends object, Found>(
   } else outcome.tell(alert, name);
 }
 
-/** Writes down what is known now, and tells the person and the pages. */
+/**
+ * Writes down what is known now, and tells the person and the pages. The platform's own answer always counts; what was
+ * only looked up counts as long as nothing is known.
+ */
 function note<Data extends object, Found>(
   change: Change<Data, Found>,
-  event: ChangeEvent,
+  found: ChangeState,
   { answer, now }: Pick<Result<Found>, "answer" | "now">,
   isTold = false,
 ): Result<Found> {
-  const { KIV, kind, entry, outcome, onKnown, isSeen } = change;
+  const { KIV, kind, entry, outcome, onKnown } = change;
   const wasUnknown = entry.state === "unknown";
-  const state = nextState(entry.state, event) ?? entry.state;
+  const state = answer || isOpen(entry) ? found : entry.state;
   entry.state = state;
   // Something new may arrive later still, or stand behind an error, or in a form that nobody waits in front of any more:
   // it must not be made twice. What the platform has refused is over.
@@ -205,10 +211,8 @@ function note<Data extends object, Found>(
   if (state !== "refused" && kind.touches) announceChange(KIV, kind.touches);
   // A later change to the same matter speaks for itself.
   if (isTold || (!answer && !isLatest(change))) return result;
-  const isHere = outcome.isHere();
-  if (isHere && isSeen && state === "made" && !wasUnknown) return result;
   // Nobody sits and waits any more for what was unknown.
-  tell(change, result, { ...(wasUnknown && { ignoreTimeout: true }), ...wordsOf(change, result, isHere) });
+  tell(change, result, { ...(wasUnknown && { ignoreTimeout: true }), ...wordsOf(change, result, outcome.isHere()) });
   change.isLetGo = state === "unknown";
   return result;
 }
@@ -242,8 +246,8 @@ function conclude<Data extends object, Found>(
   change: Change<Data, Found>,
   found: Look<Found> | undefined,
 ): Result<Found> {
-  if (found?.isMade !== undefined) return note(change, found.isMade ? "found" : "missing", found);
-  const result = note(change, "silence", { now: found?.now });
+  if (found?.isMade !== undefined) return note(change, found.isMade ? "made" : "notMade", found);
+  const result = note(change, "unknown", { now: found?.now });
   if (found) void lateRequestsArrive().then(() => isLatest(change) && forgetChange(change.KIV, change.entry.matter));
   return result;
 }
@@ -330,9 +334,9 @@ async function settleEarlier<Data extends object, Found>(
     else if (found?.isMade && !isOfKind) {
       // Whoever has cancelled an appointment and then confirms it has not seen that it was cancelled.
       heldBack.add(matter);
-      const { state, now } = note(change, "found", found, true);
+      const { state, now } = note(change, "made", found, true);
       return { held: { state: "notMade", msg: wordsOf(change, { state, now }).msg } };
-    } else note(change, found?.isMade ? "found" : "missing", { now: found?.now }, true);
+    } else note(change, found?.isMade ? "made" : "notMade", { now: found?.now }, true);
   }
   return earlier;
 }
@@ -388,14 +392,14 @@ async function sendChange<Data extends object, Found>(
   found: Look<Found> | undefined,
 ): Promise<Result<Found>> {
   const { kind } = change;
-  if (found?.isMade && !kind.isNew) return note(change, "found", found);
+  if (found?.isMade && !kind.isNew) return note(change, "made", found);
   const before = found?.isMade ? found.now : undefined;
   const answer = await send(change.outcome, before).catch(() => undefined);
-  if (answer?.result === "OK") return note(change, "accepted", { answer });
+  if (answer?.result === "OK") return note(change, "made", { answer });
   if (answer?.exception === NO_ANSWER) return findOut(change);
   // An earlier try, or another window, may have made what is refused now.
   const made = kind.isNew ? undefined : await look(change);
-  if (made?.isMade) return note(change, "found", made);
+  if (made?.isMade) return note(change, "made", made);
   // Of an exception, which leaves no answer, the person has heard.
   return note(change, "refused", { answer, now: made?.now }, !answer);
 }

@@ -1,7 +1,10 @@
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 
-/** What has become of a change. */
+/**
+ * What has become of a change. `notMade` is what the platform lacks although it was sent, `unknown` what nobody can tell
+ * yet; both may still turn out to be made.
+ */
 export type ChangeState = "sent" | "unknown" | "made" | "notMade" | "refused";
 
 /** A change whose outcome is open, as it outlives a reload. */

@@ -3,7 +3,7 @@ import { useDispatch, useSelector } from "react-redux";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { openEntries } from "../../core/page/change-states.ts";
-import { forgetChange, makeChange } from "../../core/page/ledger.ts";
+import { forgetChange, makeChange, tellFailure } from "../../core/page/ledger.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { platformAction } from "../../core/requests/platform-action.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
@@ -118,7 +118,7 @@ export const addDocument = platformAction(
       matter,
       about: aboutDocument(current, filename),
       data: { resid, filename, known },
-      isSeen: true,
+      show: tellFailure,
       send: async (heard, before) =>
         before
           ? { result: "OK", return: before }
@@ -147,7 +147,7 @@ export const deleteDocument = platformAction(
       about: aboutDocument(current, filename),
       whom: filename,
       data: { resid, downloadid },
-      isSeen: true,
+      show: tellFailure,
       send: (heard) =>
         KIV.ajaxRest({
           ...certain,

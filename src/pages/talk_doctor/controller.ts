@@ -1,6 +1,6 @@
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { makeChange } from "../../core/page/ledger.ts";
+import { makeChange, tellFailure } from "../../core/page/ledger.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { history } from "../../screen/index.ts";
 import { keepFresh } from "../../shell/keep-fresh.ts";
@@ -157,7 +157,7 @@ function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conver
       about: record.issues.find((issue) => String(issue.id) === String(id))?.subject ?? "",
       data: { resourceid, id },
       send: (outcome) => closeIssue(KIV, id, resourceid, outcome),
-      isSeen: true,
+      show: tellFailure,
       onKnown: ({ state }) => state === "made" && isHere() && drawIssues(KIV, app, resourceid, withClosed(record, id)),
     });
     if (KIV.mainRegion.currentView instanceof IssuesForResource) KIV.TM.unblockLoading();

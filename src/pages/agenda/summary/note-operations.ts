@@ -1,7 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type ChangeKind, makeChange } from "../../../core/page/ledger.ts";
+import { type ChangeKind, makeChange, tellFailure } from "../../../core/page/ledger.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -73,7 +73,7 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
       data,
       send,
       isShown: () => !isLeft(),
-      isSeen: true,
+      show: tellFailure,
       // Found out about later, it takes the place of what stands in the editor, or of what is said there.
       onKnown: () => void (!isAwaited && getResourceNotes(true)),
     });

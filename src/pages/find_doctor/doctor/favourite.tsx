@@ -1,7 +1,7 @@
 import { faHeart as faEmptyHeart } from "@fortawesome/free-regular-svg-icons";
 import { faHeart } from "@fortawesome/free-solid-svg-icons";
 import { useState } from "react";
-import { makeChange } from "../../../core/page/ledger.ts";
+import { makeChange, tellFailure } from "../../../core/page/ledger.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Doctor } from "../doctors.ts";
@@ -24,7 +24,7 @@ export function Favourite({ doctor }: { doctor: Doctor }) {
       matter: `favourite:${resourceid}`,
       about: resourceName,
       data: { resourceid, isWanted },
-      isSeen: true,
+      show: tellFailure,
       send: (outcome) =>
         isWanted ? user.setFavorite(resourceid, resourceName, outcome) : user.unsetFavorite(resourceid, outcome),
       onKnown: ({ state }) => setFavourite(state === "made" ? isWanted : !isWanted),

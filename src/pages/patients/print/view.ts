@@ -3,6 +3,7 @@ import { staticMapAddress } from "../../../core/config/maps-script.ts";
 import type { CheckinPage } from "../../../core/device/checkin.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { tellFailure } from "../../../core/page/ledger.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { aboutVisit } from "../../../records/about-visit.ts";
@@ -226,7 +227,7 @@ export class PrintView extends View {
     const data = { resid: resid ?? "", checkin_code, checkinCode: checkin_code, resourceName, checkin_info };
     const page: CheckinPage = {
       about: aboutVisit(KIV, this.reservation.attributes),
-      isSeen: true,
+      show: tellFailure,
       onCheckedIn: (info) => {
         if (info) this.reservation.set({ checkin_info: info as typeof checkin_info }, { silent: true });
         this.reservation.setAsCheckedIn();

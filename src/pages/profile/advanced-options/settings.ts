@@ -1,6 +1,6 @@
 import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { makeChange } from "../../../core/page/ledger.ts";
+import { makeChange, tellFailure } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserData } from "../../../records/user.ts";
 import { ownData } from "../changes.ts";
@@ -32,7 +32,7 @@ export async function saveAnswer(KIV: Kiv, fields: UserData): Promise<boolean | 
     matter: `answer:${Object.keys(fields)[0]}`,
     about: t("Kiv Profile Privacy"),
     data: { userid: KIV.getLoggedUserId() ?? "", fields },
-    isSeen: true,
+    show: tellFailure,
     send: (outcome) => KIV.getLoggedUser().updateUserData(fields, { outcome }),
   });
   saved += 1;

@@ -50,10 +50,10 @@ export function CheckinButton({ reservation, returns }: { reservation: Reservati
     const data = { resourceName, checkin_info, checkin_code, checkinCode: checkin_code, resid: resid ?? "" };
     const page: CheckinPage = {
       about: aboutVisit(KIV, reservation),
-      show(isCheckedIn, msg) {
+      show({ state }, { msg = "" }) {
         KIV.toggleCloseButtonLauncherEmbedded(false);
         KIV.TM.scrollTop();
-        dispatch(setCheckedInBanner({ show: true, type: isCheckedIn ? "success" : "danger", msg }));
+        dispatch(setCheckedInBanner({ show: true, type: state === "made" ? "success" : "danger", msg }));
       },
       onCheckedIn(info) {
         const fields = { checked_in: 1, checkin_info: (info ?? null) as ReservationFields["checkin_info"] };
