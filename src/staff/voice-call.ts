@@ -1,7 +1,8 @@
-import { useCallback, useState, useSyncExternalStore } from "react";
+import { useReducer, useState } from "react";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { useKiv } from "../kit/index.ts";
+import { useAppEvent } from "../kit/use-app-event.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { empty } from "../utilities/emptiness.ts";
 
@@ -29,15 +30,9 @@ export const calledName = ({
 export function useVoiceCall() {
   const KIV = useKiv();
   const [isStarting, setStarting] = useState(false);
-  const subscribe = useCallback(
-    (changed: () => void) => {
-      KIV.on("voip:change", changed);
-      return () => KIV.off("voip:change", changed);
-    },
-    [KIV],
-  );
-  const isActive = useSyncExternalStore(subscribe, () => KIV.isGlobalVoipObjectActive());
-  const isBusy = isStarting || isActive;
+  const [, draw] = useReducer((turn: number) => turn + 1, 0);
+  useAppEvent("voip:change", draw);
+  const isBusy = isStarting || KIV.isGlobalVoipObjectActive();
 
   const call = ({ memberid, name, resid = "", fromNewPatientsPage = false }: CalledPatient) => {
     if (isStarting || KIV.isGlobalVoipObjectActive()) return;

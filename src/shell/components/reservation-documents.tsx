@@ -14,6 +14,7 @@ import {
   uploadDocumentReducer,
 } from "../../kit/clinic/upload-document.ts";
 import { UiButton, UiConfirmDialog, UiFlexBox, UiIcon, UiNotice, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
+import { useAppEvent } from "../../kit/use-app-event.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/downloads.ts";
@@ -79,16 +80,12 @@ function Documents(props: ReservationDocumentsWidgetProps) {
 
   // A file whose answer was lost has arrived: its field has nothing to say any more.
   const hasFailed = useRef(false);
-  useEffect(() => {
-    const follow = (matter: string) => {
-      if (!hasFailed.current || !matter.startsWith(`document:${reservation.resid}:`) || openChanges.has(matter)) return;
-      hasFailed.current = false;
-      setAdded((count) => count + 1);
-      void dispatch(loadDocuments(KIV, { silent: true, background: true }));
-    };
-    KIV.on("change:state", follow);
-    return () => void KIV.off("change:state", follow);
-  }, [KIV, dispatch, reservation.resid]);
+  useAppEvent("change:state", (matter) => {
+    if (!hasFailed.current || !matter.startsWith(`document:${reservation.resid}:`) || openChanges.has(matter)) return;
+    hasFailed.current = false;
+    setAdded((count) => count + 1);
+    void dispatch(loadDocuments(KIV, { silent: true, background: true }));
+  });
 
   const upload = async (file: File) => {
     try {

@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { SharedData } from "../../../core/page/outcome.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -26,15 +25,9 @@ export function AgendaSummaryPage() {
 
   useEffect(() => {
     fetchReservationIfNeeded();
-    const follow = (data: SharedData) => {
-      if (data === "appointments") void fetchReservationIfNeeded(true);
-    };
-    KIV.on("data:changed", follow);
-    return () => {
-      KIV.off("data:changed", follow);
-      leave();
-    };
-  }, [KIV, fetchReservationIfNeeded, leave]);
+    return leave;
+  }, [fetchReservationIfNeeded, leave]);
+  useAppEvent("data:changed", (data) => void (data === "appointments" && fetchReservationIfNeeded(true)));
   useAppEvent("app:seen", () => void fetchReservationIfNeeded(true));
 
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);

@@ -2,11 +2,11 @@ import { faEnvelope } from "@fortawesome/free-regular-svg-icons";
 import { faLink } from "@fortawesome/free-solid-svg-icons";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
-import type { SharedData } from "../../../core/page/outcome.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { fetchShares } from "../../../health-record/requests.ts";
 import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
 import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { useDossier } from "../store.ts";
 import { ShareForm, type ShareWay, unsentShare } from "./share-form.tsx";
@@ -57,16 +57,12 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
     unsent.keep(undefined, undefined);
     setIsOpen(false);
   };
-  useEffect(() => {
-    const showAgain = (data: SharedData) => {
-      if (data !== "documents") return;
-      void getDocumentShares();
-      // The form was opened again while its document was on the way: what has been sent stands there no longer.
-      if (!unsentShare(KIV, document.downloadid).read()) setIsOpen(false);
-    };
-    KIV.on("data:changed", showAgain);
-    return () => void KIV.off("data:changed", showAgain);
-  }, [KIV, document.downloadid, getDocumentShares]);
+  useAppEvent("data:changed", (data) => {
+    if (data !== "documents") return;
+    void getDocumentShares();
+    // The form was opened again while its document was on the way: what has been sent stands there no longer.
+    if (!unsent.read()) setIsOpen(false);
+  });
   const onSent = () => {
     close();
     KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });

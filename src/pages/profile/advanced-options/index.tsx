@@ -1,10 +1,11 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useState } from "react";
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { openChanges } from "../../../core/page/open-changes.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
 import { getDossierOTPVerification } from "../../../health-record/settings.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { lookUpUser } from "../../../records/user-requests.ts";
@@ -103,24 +104,24 @@ function Removals() {
  */
 function useStoredAnswers(KIV: Kiv): UserFields {
   const [user, setUser] = useState<UserFields>(() => KIV.getLoggedUserData() ?? {});
+  const [userid] = useState(() => KIV.getLoggedUserId());
+  const look = async () => {
+    if (!userid || KIV.getLoggedUserId() !== userid) return;
+    const isOutdated = watchSaving();
+    const stored = await lookUpUser(KIV, userid).catch(() => undefined);
+    if (stored && !isOutdated()) setUser(stored);
+  };
+  // One that was unknown may be known now.
+  useAppEvent("change:state", (matter) => void (openChanges.has(matter) || look()));
+  useAppEvent("app:seen", look);
+  const lookAtFirst = useEffectEvent(look);
   useEffect(() => {
     let isOpen = true;
-    const userid = KIV.getLoggedUserId();
-    const look = async () => {
-      if (!isOpen || !userid || KIV.getLoggedUserId() !== userid) return;
-      const isOutdated = watchSaving();
-      const stored = await lookUpUser(KIV, userid).catch(() => undefined);
-      if (stored && isOpen && !isOutdated()) setUser(stored);
-    };
-    // One that was unknown may be known now.
-    const follow = (matter: string) => void (openChanges.has(matter) || look());
-    KIV.on("change:state", follow).on("app:seen", look);
-    void lateRequestsArrive().then(look);
+    void lateRequestsArrive().then(() => void (isOpen && lookAtFirst()));
     return () => {
       isOpen = false;
-      KIV.off("change:state", follow).off("app:seen", look);
     };
-  }, [KIV]);
+  }, []);
   return user;
 }
 

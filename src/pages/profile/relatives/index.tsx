@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { openEntries } from "../../../core/page/change-states.ts";
-import type { SharedData } from "../../../core/page/outcome.ts";
 import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
@@ -30,14 +30,12 @@ function Relatives() {
   const KIV = useKiv();
   useWayBack();
   const [, redraw] = useState(0);
+  useAppEvent("data:changed", (data) => void (data === "family" && redraw((count) => count + 1)));
   useEffect(() => {
-    const follow = (data: SharedData) => data === "family" && redraw((count) => count + 1);
-    KIV.on("data:changed", follow);
     // Somebody who was sent without an answer may be in the family by now.
     if (openEntries(KIV).some(({ kind }) => kind === newRelative.name)) {
-      void readFamily(KIV).then(() => follow("family"));
+      void readFamily(KIV).then(() => redraw((count) => count + 1));
     }
-    return () => void KIV.off("data:changed", follow);
   }, [KIV]);
   const relatives = listRelatives(KIV.getLoggedUserData()?.parents);
   return (
