@@ -24,14 +24,26 @@ export interface BrowserNeeds {
   film?: string;
   /** Shows documents of its own. */
   isWindowed?: boolean;
+  /** Gives a frame of another site stores of its own, as people's browsers do. */
+  partitionsStores?: boolean;
 }
 
-export const launchBrowser = ({ film, isWindowed = Boolean(film) }: BrowserNeeds = {}): Promise<Browser> =>
+/** The last list of such features counts, and the usual one names the stores' parting. */
+const partition = "--disable-features=HttpsUpgrades,HttpsFirstBalancedModeAutoEnable";
+
+export const launchBrowser = ({
+  film,
+  isWindowed = Boolean(film),
+  partitionsStores,
+}: BrowserNeeds = {}): Promise<Browser> =>
   chromium.launch({
     executablePath: findChromium(isWindowed ? windowed : [...shells, ...windowed]),
     // Root may not use the browser's sandbox, and containers mostly run as root.
     chromiumSandbox: process.getuid?.() !== 0,
-    args: film ? ["--use-fake-device-for-media-stream", `--use-file-for-fake-video-capture=${film}`] : [],
+    args: [
+      ...(film ? ["--use-fake-device-for-media-stream", `--use-file-for-fake-video-capture=${film}`] : []),
+      ...(partitionsStores ? [partition] : []),
+    ],
   });
 
 export async function signIn(page: Page, who = "patient"): Promise<void> {

@@ -3,7 +3,7 @@ import type { AddressInfo } from "node:net";
 import { expect, test } from "vitest";
 import { hook, journeys, phone, sizes } from "./journey.ts";
 
-const app = journeys();
+const app = journeys({ partitionsStores: true });
 
 /** A page of the clinic with the app in a frame as tall as the whole list of appointments. */
 async function embedded(viewport: typeof phone, route = "#reservations/print/7003") {
@@ -170,8 +170,12 @@ test.each(sizes)("in the clinic's page each step on %s begins where the app begi
     const book = hook(frame, "summary-book-btn");
     await book.waitFor();
     await expect.poll(top).toBe(HEADER);
-    // Its bar stands at the end of the frame.
-    await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight));
+    // Its bar stands at the end of the frame, which grows with what arrives.
+    const isInSight = async () => {
+      await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight));
+      return ((await book.boundingBox())?.y ?? Number.NaN) < viewport.height;
+    };
+    await expect.poll(isInSight).toBe(true);
     await book.click();
     const booked = frame.getByText("Your appointment is booked.");
     await booked.waitFor();
@@ -219,6 +223,27 @@ test("on another site's page the session outlasts a change of language and a pay
     await frame.getByText("Diabetes check").first().waitFor();
     expect(page.frames().map((one) => one.url())).not.toContainEqual(expect.stringContaining("sessionid"));
   }));
+
+test.each([
+  ["the free times", "availabilities/query/activityid%3D303", "Ask the clinic to contact me", /#availabilities\/query/],
+  ["the search", "search/query/activityid%3D303", "Sign in to ask for an appointment", /#search/],
+])("whoever signs on elsewhere to ask the clinic comes back to %s and reads on", (_, route, ask, place) =>
+  withForeignSite(async (site) => {
+    const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+    app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+    const page = await app.open("#maintenance", phone);
+    await page.goto(`${site}#${route}`);
+    const frame = page.frameLocator("iframe");
+    await frame.getByRole("button", { name: ask }).click();
+    await frame.getByRole("button", { name: "Sign in with SPID" }).click();
+    await frame.getByRole("button", { name: "demo-identity" }).click();
+    await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
+    await page.waitForURL(place);
+    // Browsers give the frame stores of its own.
+    await page.getByText("Please enter it again").waitFor();
+    expect(page.url()).not.toContain("unsent");
+  }),
+);
 
 test("on another site's page the frame is as tall as the app, also after a centre was chosen", () =>
   withForeignSite(async (site) => {

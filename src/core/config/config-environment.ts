@@ -41,8 +41,9 @@ export class EnvironmentSettings extends SearchSettings {
 
   areCookiesEnabled(): boolean {
     if (this.cookieEnabled === undefined) {
+      // As the platform's own cookies: in a frame on another site, Firefox refuses those only.
       // biome-ignore lint/suspicious/noDocumentCookie: the plain way is what has to be tried
-      document.cookie = "testcookie";
+      document.cookie = "testcookie; SameSite=Lax";
       this.cookieEnabled = document.cookie.includes("testcookie");
     }
     return this.cookieEnabled;

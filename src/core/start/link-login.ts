@@ -74,14 +74,19 @@ function rememberLinkedPage(KIV: Kiv): void {
   setWayBack(KIV, { page, route: route || forceRoute });
 }
 
-/** Somebody who follows another one's link would go on in that account, and take it for their own. */
+/**
+ * Somebody who follows another one's link would go on in that account, and take it for their own. Back from a sign-on that
+ * began in a frame, whose stores end with it, `unsent` tells that something had been entered there.
+ */
 function tellWhoseAccount(KIV: Kiv): () => void {
   const before = ownerName(KIV.permanentLocalStorage.get("userid"));
+  const isLost = !empty(KIV.querystring.unsent);
+  dropFromAddress("unsent");
   return () => {
-    if (ownerName(KIV.getLoggedUserId()) === before) return;
+    if (ownerName(KIV.getLoggedUserId()) === before && !isLost) return;
     const { fname, lname } = KIV.getLoggedUserData() ?? {};
     const name = escapeMarkup([fname, lname].filter(Boolean).join(" "));
-    KIV.localStorage.set("alert", infoForNext("Kiv Account Of Link", [name]));
+    KIV.localStorage.set("alert", infoForNext(isLost ? "Kiv Account Enter Again" : "Kiv Account Of Link", [name]));
   };
 }
 

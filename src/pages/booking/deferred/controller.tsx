@@ -27,7 +27,8 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
   const request = readVisit(KIV, "request");
   if (!request?.activityid) {
     // Left in the history, this page would lead on again whenever the person goes back.
-    KIV.changePage("search", null, { replace: true });
+    const [search] = /query\/[^/]+/.exec(KIV.getCurrentRoute() ?? "") ?? [];
+    KIV.changePage(search ? "availabilities" : "search", search && `availabilities/${search}`, { replace: true });
     return;
   }
   if (!KIV.isLoggedIn()) {

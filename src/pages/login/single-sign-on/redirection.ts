@@ -3,6 +3,7 @@ import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { queryToPassOn } from "../../../core/navigation/page-address.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
 import { leaveToSignOn } from "../../../core/session/drafts.ts";
+import { waitingRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
 import { encodeAddress } from "../../../screen/index.ts";
@@ -70,9 +71,12 @@ const wishes: readonly string[] = [
 
 const spidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = landingPlace(KIV);
+  // The sign-on comes back outside the frame, where browsers keep none of its stores.
+  const isLeftBehind = KIV.getParentLocation() && (/\b(deferred|thanks)\b/.test(route) || waitingRelative(KIV));
+  const query = { ...queryForOthers(queryToPassOn(KIV), wishes), ...(isLeftBehind && { unsent: 1 }) };
   return {
     idp,
-    spid_origin_querystring: encodeQuery(encodeFormData(queryForOthers(queryToPassOn(KIV), wishes))),
+    spid_origin_querystring: encodeQuery(encodeFormData(query)),
     spid_redirect_success_page: page,
     spid_redirect_success_route: route,
     from_app: KIV.config.isMobileApp() ? 1 : 0,
