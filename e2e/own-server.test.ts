@@ -20,6 +20,9 @@ let server: Server;
 
 const guide = await readFile("ONLINE.md", "utf8");
 
+/** What of the app's own folder the guide leaves to the platform. */
+const passedOn = Array.from(guide.matchAll(/location (\/kiv\/\S+) \{\s+proxy_pass/g), ([, path = ""]) => path);
+
 const ownAddress = () => `http://localhost:${(server.address() as AddressInfo).port}`;
 
 /** What the guide to putting the app online tells a web server to send with the start page. */
@@ -52,13 +55,13 @@ beforeAll(async () => {
     } else if (pathname === "/kiv/clinic.js") {
       const clinic = { dbName: "demo", hostname: asked.headers.host };
       answer.setHeader("content-type", "text/javascript").end(`window.KIV_globals = ${JSON.stringify(clinic)}`);
-    } else if (pathname.startsWith("/kiv/")) {
+    } else if (pathname.startsWith("/kiv/") && !passedOn.some((path) => pathname.startsWith(path))) {
       const file = await readFile(join(builtApp, pathname.slice("/kiv/".length))).catch(() => undefined);
       answer.writeHead(file ? 200 : 404, { "content-type": types[extname(pathname)] ?? "application/octet-stream" });
       answer.end(file);
     } else {
       const { url, method, headers: sent } = asked;
-      const passedOn = request(
+      const question = request(
         { port: platform.port, path: url, method, headers: { ...sent, "accept-encoding": "identity" } },
         async (reply) => {
           const content = Buffer.concat(await reply.toArray());
@@ -71,7 +74,7 @@ beforeAll(async () => {
           answer.end(isText ? content.toString().replaceAll(own, String(sent.host)) : content);
         },
       );
-      asked.pipe(passedOn);
+      asked.pipe(question);
     }
   });
   await new Promise<void>((resolve) => server.listen(0, "localhost", resolve));
@@ -100,6 +103,8 @@ test("a clinic's own web server shows the app under a strict policy", async () =
     .getByRole("button", { name: /^\d?\d:\d\d/ })
     .first()
     .waitFor();
+  const questionnaire = await page.request.get(`${ownAddress()}/kiv/survey/index.html`);
+  expect(await questionnaire.text()).toContain("</form>");
   await page.goto(`${page.url().replace(/#.*/, "")}#dossier/user/1001/documents/9201`);
   await page.getByRole("button", { name: "Open", exact: true }).click();
   await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
