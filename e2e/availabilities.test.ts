@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
-import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const clinic = journeys();
 
@@ -48,15 +48,23 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await page.getByRole("button", { name: "Previous week" }).first().click();
     await expect.poll(() => firstRow(page)).toEqual(first);
 
-    const slot = slots(page).nth(1);
+    const slot = slots(rows(page).nth(5)).first();
     const id = await slot.getAttribute("value");
-    await slot.click();
-    await page.waitForURL((url) => url.hash.endsWith(`/summary/${id}`));
+    await slot.scrollIntoViewIfNeeded();
+    const height = async () => (await slot.boundingBox())?.y ?? Number.NaN;
+    const before = await height();
     const searches = () => clinic.platform.log().filter(({ call }) => call === "GET availabilities").length;
-    const before = searches();
-    await page.goBack();
-    await slots(page).first().waitFor();
-    expect(searches()).toBe(before);
+    const searched = searches();
+    const ownWay = page.locator(".qv-page-action-action, .ui-back-button").first();
+    for (const goBack of [() => page.goBack(), () => ownWay.click()]) {
+      await slot.click();
+      await page.waitForURL((url) => url.hash.endsWith(`/summary/${id}`));
+      await hook(page, "summary-info-container").waitFor();
+      await goBack();
+      // Scrolling knows whole pixels only.
+      await expect.poll(async () => Math.abs((await height()) - before)).toBeLessThan(2);
+    }
+    expect(searches()).toBe(searched);
   });
 
   test("an operator sees the days, jumps to a date and changes the search", async () => {

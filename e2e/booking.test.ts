@@ -46,7 +46,7 @@ test("a booking for a relative survives a reload", async () => {
   await page.getByText("Your appointment is booked.").waitFor();
 });
 
-test("whoever has added a child on the way goes back past the form that has added it", async () => {
+test("whoever has added a child on the way goes back to the free times", async () => {
   const page = await chooseTime(FOLLOW_UP, phone);
   await app.signIn(page);
   await page.getByRole("button", { name: "Add a family member" }).click();
@@ -56,8 +56,7 @@ test("whoever has added a child on the way goes back past the form that has adde
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await expect.poll(() => page.getByRole("option", { name: /^Nora/ }).getAttribute("aria-selected")).toBe("true");
   await page.goBack();
-  await bookButton(page).or(hook(page, "availabilities-slot-btn").first()).waitFor();
-  expect(page.url()).not.toContain("family");
+  await hook(page, "availabilities-slot-btn").first().waitFor();
 });
 
 test("who pays online is led to the payment, and may put it off", async () => {

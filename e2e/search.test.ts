@@ -226,6 +226,15 @@ test("of several appointments those that were added are searched, and no other",
   await choose(page, questions.place, "Tre Tigli Borgo - Verona");
   await add.click();
 
+  // Whoever wants no other is led to the times of this one, and may still change her mind.
+  await list(page, other).waitFor();
+  await search(page).click();
+  await page.getByRole("heading", { name: "Electrocardiogram" }).waitFor();
+  await page.goBack();
+  await list(page, /Electrocardiogram$/).waitFor();
+  expect(criteria(page)).toMatchObject({ activityid: "202", areaid: "2" });
+  await add.click();
+
   await list(page, other).click();
   await page.getByRole("combobox", { name: "Which other service?" }).fill("ECG");
   await page.getByText("Nothing found. Try another word.").waitFor();
@@ -252,6 +261,8 @@ test("where the province is asked for, what follows fits it, and every answer ca
   const province = /^Which province/;
   const offered = async (question: RegExp) => {
     await list(page, question).click();
+    // The first one stands for no choice.
+    await page.getByRole("option").nth(1).waitFor();
     const names = await page.getByRole("option").allInnerTexts();
     await page.keyboard.press("Escape");
     return names.join();

@@ -63,7 +63,8 @@ export function useKeptPlace(KIV: Kiv, isDrawn = true, entry?: string): void {
   }, [KIV, isDrawn, entry]);
 }
 
-const noteOrigin = () => window.history.replaceState({ ...window.history.state, isFromList: true }, "");
+/** For the page that was just opened from the list. */
+export const noteOrigin = (): void => window.history.replaceState({ ...window.history.state, isFromList: true }, "");
 
 /** Opens a page from the list; `goBackToList` then leads to where the list stood. */
 export function openFromList(KIV: Kiv, open: () => void): void {

@@ -91,7 +91,10 @@ function routeMembers(KIV: Kiv) {
       if (options.replace && !options.trigger && hasLeftFor(KIV, route)) return;
       if (!keepScroll) KIV.TM.scrollTo(0, 0);
       if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-updateRoute", route });
+      const { state } = window.history;
       go(route, { ...options, replace: options.replace ?? onlyLeadsOn(KIV) });
+      // A page that only notes something in its address stays where it is, with what was noted of that place.
+      if (options.replace && !options.trigger && keepScroll) window.history.replaceState(state, "");
     },
     forceNavigate(route, keepScroll = false) {
       if (!keepScroll) window.scrollTo(0, 0);

@@ -123,7 +123,12 @@ function landing(
     if (wasAtPrivacy && !isOnTheWay(KIV)) {
       setWayBack(KIV, { page: "reservations" });
     }
+    const { isFromList } = window.history.state ?? {};
     KIV.goToAnchorPage(null, KIV.getFirstActivePage().page, language);
+    // The sign-in stood in the place of the page that asked for it, right above the list.
+    if (isFromList) {
+      KIV.pageOpening?.then(() => window.history.replaceState({ ...window.history.state, isFromList }, ""), KIV.log);
+    }
   };
 }
 

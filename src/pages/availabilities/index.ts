@@ -4,6 +4,7 @@ import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLateScreen } from "../../shell/late-screen.ts";
+import { noteOrigin } from "../../shell/list-place.ts";
 import { makeRoomIn } from "../../shell/next-on-kiosk.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
@@ -202,6 +203,7 @@ export function register(KIV: Kiv): void {
     // While the summary's code is on its way, the list is still there to choose another slot from.
     const [list, isOpening] = (KIV.getCurrentRoute() ?? "").split("/summary/");
     KIV.navigate(`${list}/summary/${id}`, { trigger: true, replace: isOpening !== undefined });
+    noteOrigin();
   };
 
   KIV.on("availabilities:show", (query) => openSearch(query, forcedPart()));

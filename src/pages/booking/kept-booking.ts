@@ -5,6 +5,7 @@ import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
+import { changePageFromList } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
 import {
@@ -92,7 +93,8 @@ export const leaveForProfile =
   (dispatch) => {
     dispatch(saveSummaryBookingData(KIV));
     dispatch(saveBookingHandOff(KIV));
-    KIV.changePage("profile", route, { anchor: { page: "availabilities", route: KIV.getCurrentRoute() } });
+    const anchor = { page: "availabilities", route: KIV.getCurrentRoute() };
+    void changePageFromList(KIV, "profile", route, { anchor });
   };
 
 export interface InterruptedBooking {

@@ -4,6 +4,7 @@ import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
+import { goBackToList } from "../../shell/list-place.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
@@ -130,9 +131,10 @@ export const priceInMode = (slot: Availability, mode: BookingMode | null): numbe
 export const totalPrice = (slots: readonly Availability[]): number =>
   slots.reduce((sum, slot) => sum + priceInMode(slot, "BOOK"), 0);
 
-/** Back to the slots of the same search. */
+/** Back to the slots of the same search, where they were left. */
 export function returnToAvailabilities(KIV: Kiv, isMultiple: boolean, query: SearchCriteria): void {
   AnalyticsSender.send(analyticsEvents.SUMMARY_LEFT);
+  if (goBackToList(KIV)) return;
   const text = formatNestedQuery(query);
   KIV.trigger(isMultiple ? "availabilities:multiple:show" : "availabilities:show", text);
 }

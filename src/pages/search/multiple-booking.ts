@@ -77,6 +77,13 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     });
 
   KIV.on("search:goToAvailabilities", () => {
+    const [first, second] = KIV.searchObjects?.models ?? [];
+    if (first && !second) {
+      // One appointment is an ordinary search, and whoever comes back finds it chosen.
+      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(first.toQuerystring())}`;
+      KIV.navigate(route, { replace: true, trigger: false }, true);
+      dropSearchList(KIV);
+    }
     const isMultiple = KIV.config.isAllowMultipleReservationsEnabled() && Boolean(KIV.searchObjects?.length);
     const { searchObjects } = KIV;
     if (isMultiple && searchObjects) {

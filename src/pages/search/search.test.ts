@@ -124,12 +124,15 @@ test("up to five appointments are put together and handed over", () => {
   add("1");
   expect(criteria(KIV)).toMatchObject({ activityid: "", areaid: "2" });
   expect(document.querySelector("#multiple_search_region")?.textContent).toContain("<b>1</b>");
-  expect([shown("#search_availabilities_button"), shown("#newSearch")]).toEqual([false, false]);
+  expect([shown("#search_availabilities_button"), shown("#newSearch")]).toEqual([true, false]);
+  KIV.searchObject?.set({ typologyid: "9" });
+  KIV.trigger("search:button:visibility", true);
+  expect(shown("#search_availabilities_button")).toBe(false);
   expect(shown("#insurance_widget-region")).toBe(false);
   add("2");
   expect([shown("#search_availabilities_button"), shown("#enableNewSearch")]).toEqual([true, true]);
   document.querySelector<HTMLElement>("#enableNewSearch")?.click();
-  expect([shown("#search_availabilities_button"), shown("#typology_activity_widget-region")]).toEqual([false, true]);
+  expect([shown("#search_availabilities_button"), shown("#typology_activity_widget-region")]).toEqual([true, true]);
   add("3");
   add("4");
 

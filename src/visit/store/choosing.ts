@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
+import { keepListPlace } from "../../shell/list-place.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
 import { type Availability, bookingFieldsOf, type Solution } from "../slot.ts";
 import { changeRescheduling, changeSlots, setLockRequestErrorDialog, setRetryDialog } from "./fields.ts";
@@ -23,6 +24,8 @@ export const selectAvailability =
       dispatch(changeRescheduling({ nextReservation: { ...chosen }, confirmDialog: true }));
       return;
     }
+    // While the time is being held, the list is covered, and forgets where it stood.
+    keepListPlace(KIV);
     const openSummary = () => {
       // The list may have been refreshed while the slot was being held, and no longer offers it.
       if (!chosenEntry(getState(), id)) rememberTime(KIV, state, id);

@@ -1,12 +1,10 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
-import { pickKeys } from "../../utilities/record-keys.ts";
 import { requestFor } from "../deferred/request.ts";
-import { findService } from "../deferred/service.ts";
+import { findNames } from "../deferred/service.ts";
 import { startDeferredRequest } from "../deferred/starting.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { setDeferredBanner, setStoreQuery } from "./fields.ts";
@@ -43,16 +41,15 @@ export const buildFallbackDeferredObject = (
     originInsuranceid: querystring.origin_insuranceid,
   });
 
-/** A link may name the service by its number only, and no free time tells what it is called. */
-export const nameService =
+/** A link may ask by numbers only, and no free time tells what they stand for. */
+export const nameWanted =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const { activityid, activityTitle } = getState().querystring;
-    if (empty(activityid) || !empty(activityTitle)) return;
-    const service = await findService(KIV, activityid as Id).catch(() => undefined);
+    const { querystring: asked } = getState();
+    const found = await findNames(KIV, asked);
     const { querystring } = getState();
-    if (!service || querystring.activityid !== activityid) return;
-    dispatch(setStoreQuery({ ...querystring, ...pickKeys(service, ["activityTitle", "typologyTitle"]) }));
+    const isSame = (["activityid", "areaid", "resourceid"] as const).every((name) => querystring[name] === asked[name]);
+    if (isSame && !empty(found)) dispatch(setStoreQuery({ ...querystring, ...found }));
   };
 
 /** Asks the clinic to contact the patient. */

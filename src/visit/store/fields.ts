@@ -77,6 +77,8 @@ const slots = recordField<State["slots"]>("slots", {
   retyFetchAttempts: { attempts: 0, confirmed: false },
 });
 export const changeSlots = slots.change;
+const opened = valueField<State["opened"]>("opened", {});
+export const setOpened = opened.set;
 const comparedSlots = recordField<State["comparedSlots"]>("comparedSlots", {
   comparedData: [],
   currentData: [],
@@ -155,6 +157,7 @@ export const reducers: { [Name in keyof State]: FieldReducer<State[Name]> } = {
   loader: loader.reducer,
   isSearching: isSearching.reducer,
   slots: slots.reducer,
+  opened: opened.reducer,
   comparedSlots: comparedSlots.reducer,
   deferredBanner: deferredBanner.reducer,
   comparisonBanner: comparisonBanner.reducer,

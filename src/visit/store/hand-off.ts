@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { noteOrigin } from "../../shell/list-place.ts";
 import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
 import { type ChosenTime, changeVisit, readVisit } from "../visit.ts";
 import type { StoreAction } from "./hooks.ts";
@@ -68,6 +69,7 @@ export const handOffToLogin =
     const summary = route.includes("/summary/") ? route : `${route}/summary/${id}`;
     keepBooking(KIV, getState(), id, summary);
     KIV.changePage("login", null, { anchor: { page: "availabilities", route: summary }, replace });
+    if (replace) KIV.pageOpening?.then(noteOrigin, KIV.log);
   };
 
 /** Before the summary is left for a page of the profile, which leads back to it. */

@@ -16,7 +16,7 @@ import {
 } from "../search-answers.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import { type Availability, type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
-import { isByRequest, nameService } from "./deferred.ts";
+import { isByRequest, nameWanted } from "./deferred.ts";
 import {
   changeSlots,
   changeSponsoredResources,
@@ -27,6 +27,7 @@ import {
   setConflictingSlots,
   setConflictsBanner,
   setDeferredBanner,
+  setOpened,
   setRetryDialog,
   setSearching,
 } from "./fields.ts";
@@ -155,6 +156,7 @@ export const showWeek =
     const { change, setAnswers, mergeAreaStates, mergeStartDates } = searches[name];
     dispatch(change({ wanted }));
     dispatch(setSearching(true));
+    dispatch(setOpened({}));
     const answers = await request(KIV, searchOf(getState(), name), wanted);
     const state = getState();
     if (!isStillWanted(KIV, state, name, wanted)) return;
@@ -196,7 +198,7 @@ export const showWeek =
     );
     const offersRequest = !start_date && isByRequest(answers);
     dispatch(setDeferredBanner(offersRequest));
-    if (offersRequest) void dispatch(nameService(KIV));
+    if (offersRequest) void dispatch(nameWanted(KIV));
     dispatch(drawWeek(KIV, week));
     // The button that led here may stand below a long list.
     if (page !== search.pageCounter) KIV.TM.scrollTop();

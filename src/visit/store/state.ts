@@ -94,6 +94,12 @@ export interface ResourcePreview {
   apiStatus: ApiStatus;
 }
 
+/** How a part of the list is shown: on phones one of its days, and whether with all its times. */
+export interface Opened {
+  date?: string;
+  isExpanded: boolean;
+}
+
 export interface AvailabilitiesState extends BookingState, PoliciesRoot {
   /** The search being shown. */
   querystring: SearchCriteria;
@@ -123,6 +129,8 @@ export interface AvailabilitiesState extends BookingState, PoliciesRoot {
   /** The list waits for a week. */
   isSearching: boolean;
   slots: { data: readonly SlotRow[]; header: ListHeader; retyFetchAttempts: RetryBudget };
+  /** What somebody has opened in the shown week, by the part of the list. */
+  opened: Record<string, Opened>;
   /** Both insurances in columns. */
   comparedSlots: {
     comparedData: readonly ComparedGroup[];

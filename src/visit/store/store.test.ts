@@ -159,12 +159,20 @@ describe("a search", () => {
 
 it("offers to ask the clinic where it arranges the service itself, and leads a visitor through sign-in", async () => {
   const { KIV, run, next, requests, state, visits } = open({ areaid: ["3"] }, {}, { isLoggedIn: () => false });
-  const service = { get: () => "12", toJSON: () => ({ activityTitle: "Home visit" }) };
-  const services = Object.assign([service], { fetch: async () => ({ result: "OK" }) });
-  KIV.reqres.setHandlers({ "activity:entities:new": () => services as never });
+  const listOf = (entry: Record<string, unknown>) => () => {
+    const record = { get: (name: string) => entry[name], toJSON: () => entry };
+    return Object.assign([record], { fetch: async () => ({ result: "OK" }) }) as never;
+  };
+  KIV.reqres.setHandlers({
+    "activity:entities:new": listOf({ activityid: 12, activityTitle: "Home visit" }),
+    "area:entities:new": listOf({ areaid: 3, areaTitle: "Borgo" }),
+  });
   run(store.fetchAvailabilities);
   await next().answer(found([], { additional_data: { kivBookability: "2" } }));
-  expect(state()).toMatchObject({ deferredBanner: true, querystring: { activityTitle: "Home visit" } });
+  expect(state()).toMatchObject({
+    deferredBanner: true,
+    querystring: { activityTitle: "Home visit", areaTitle: "Borgo" },
+  });
   expect(requests).toHaveLength(0);
   run(store.sendDeferredRequest);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });

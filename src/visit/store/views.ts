@@ -4,7 +4,7 @@ import { goBackToList } from "../../shell/list-place.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { readVisit } from "../visit.ts";
-import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog } from "./fields.ts";
+import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog, setOpened } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { buildRows } from "./rows.ts";
 import { drawWeek, showWeek } from "./searching.ts";
@@ -13,6 +13,7 @@ import {
   type AvailabilitiesView,
   DEFAULT_VIEW,
   NEIGHBOUR_VIEW,
+  type Opened,
   SPONSORED_DISABLED,
   SPONSORED_ENABLED,
   type WantedWeek,
@@ -71,6 +72,11 @@ export const goToDateResults =
   (KIV: Kiv, date: Date): StoreAction<Promise<void>> =>
   (dispatch, getState) =>
     dispatch(leaveFor(KIV, weekOfDate(KIV, currentSearch(getState()), date)));
+
+export const openInList =
+  (part: string, opened: Opened): StoreAction =>
+  (dispatch, getState) =>
+    void dispatch(setOpened({ ...getState().opened, [part]: opened }));
 
 /** Sponsored doctors only, or all. */
 export const setToggle =

@@ -5,6 +5,7 @@ import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { StateCard } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { questions } from "../../../visit/answers.ts";
 import {
   type AvailabilitiesState,
   currentSearch,
@@ -26,8 +27,12 @@ function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subti
     return [t("Kiv No Availabilities Title"), rawResponse[0]?.msg || t("Kiv Multiple None")];
   }
   if (isRescheduling(state) && !KIV.isAdminLoggedIn()) return [t("Kiv No Availabilities Title"), t("Kiv Move None")];
-  const { areaid, resourceid, insuranceid, activityid, start_date } =
-    isMultipleRequest(searchParams) || !searchParams ? {} : searchParams;
+  const criteria = isMultipleRequest(searchParams) || !searchParams ? {} : searchParams;
+  const { areaid, resourceid, insuranceid, activityid, start_date } = criteria;
+  // Of all that was chosen, this is the easiest to give up.
+  if (questions.hours.some((name) => !empty(criteria[name]))) {
+    return [t("Kiv No Availabilities Title"), t("Kiv No Availabilities Subtitle Hours")];
+  }
   const isWide = empty(areaid) && empty(resourceid) && !empty(insuranceid) && !empty(activityid);
   const title = isWide
     ? t("Kiv No Availabilities Title Only Activity And Insurance")

@@ -1,6 +1,7 @@
 import { type ComponentType, useEffect, useLayoutEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
+import { useKeptPlace } from "../../../shell/list-place.ts";
 import {
   COMPARED_SIDE_BY_SIDE_VIEW,
   currentSearch,
@@ -74,10 +75,12 @@ function useFreshTimes(): void {
 }
 
 export function AvailabilitiesPage() {
+  const KIV = useKiv();
   const Variant = useVariant();
   const isLoading = useAvailabilities((state) => state.isSearching);
   useHeaderWithBack();
   useFreshTimes();
+  useKeptPlace(KIV, !isLoading);
   const isMobile = useTimesForm();
   return <MobileFormProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <Variant />}</MobileFormProvider>;
 }

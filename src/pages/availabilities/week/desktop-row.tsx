@@ -1,9 +1,10 @@
-import { type MouseEvent, memo, useState } from "react";
+import { type MouseEvent, memo } from "react";
 import { classes } from "../../../kit/elements.ts";
 import { UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type DayUi, type RowDay, type SlotEntry, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
 import { RowAvatar, RowTexts } from "../details/index.ts";
+import { rowKey, useOpened } from "./opened.ts";
 import { useSlotButton } from "./slot-button.ts";
 
 /** Position of the time that a closed row cuts in half, to show that there are more. */
@@ -44,13 +45,13 @@ interface DesktopResourceRowProps {
 
 /** A doctor or a place with the free times of a week, of which a closed row shows the first ones of each day. */
 export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhole = true }: DesktopResourceRowProps) {
-  const [isExpanded, setExpanded] = useState(false);
+  const [{ isExpanded }, setOpened] = useOpened(rowKey(row));
   const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF);
 
   const expandByHalf = (event: MouseEvent) => {
     if (isExpanded || !(event.target as Element).closest(".qv-slot--half")) return;
     event.stopPropagation();
-    setExpanded(true);
+    setOpened({ isExpanded: true });
   };
 
   return (
@@ -71,7 +72,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhol
           type="button"
           className="qv-week-row__toggle"
           aria-expanded={isExpanded}
-          onClick={() => setExpanded(!isExpanded)}
+          onClick={() => setOpened({ isExpanded: !isExpanded })}
         >
           {t(isExpanded ? "Close Times" : "Other Times")}
           <UiIcon name="CaretDownSolid" size="medium" />

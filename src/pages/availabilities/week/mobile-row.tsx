@@ -1,17 +1,24 @@
-import { memo, useState } from "react";
+import { memo } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type RowDay, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
 import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { RowAvatar, RowTexts } from "../details/index.ts";
+import { rowKey, useOpened } from "./opened.ts";
 import { SlotGrid, SlotRows } from "./slot-grid.tsx";
 
 const daysWithSlots = (days: WeekRow["days"]): RowDay[] =>
   weekDayKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
 
+interface DaysProps {
+  days: WeekRow["days"];
+  /** Names the row. */
+  part: string;
+}
+
 /** All days at once, where the list has a single row. */
-const MobileDayList = ({ days }: { days: WeekRow["days"] }) =>
+const MobileDayList = ({ days, part }: DaysProps) =>
   daysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
     <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={dateFull}>
@@ -19,17 +26,17 @@ const MobileDayList = ({ days }: { days: WeekRow["days"] }) =>
         <div className="qv-week-day__name">{dayUi.name}</div>
         <div>{dayUi.date}</div>
       </div>
-      <SlotGrid slots={slots} />
+      <SlotGrid slots={slots} part={`${part} ${dateFull}`} />
     </div>
   ));
 
 /** One day at a time; beyond the last one lies the next week. */
-function MobileDayPager({ days }: { days: WeekRow["days"] }) {
+function MobileDayPager({ days, part }: DaysProps) {
   const KIV = useKiv();
   const isFirstPage = useAvailabilities(currentPage) === 1;
   const goBackAWeek = useStoreAction(prevWeek);
   const goOnAWeek = useStoreAction(nextWeek);
-  const [shown, setShown] = useState({ date: "", isExpanded: false });
+  const [shown, setShown] = useOpened(part);
   const filled = daysWithSlots(days);
   // By its date: the list may be refreshed while somebody reads it.
   const found = filled.findIndex(({ start_date }) => start_date === shown.date);
@@ -91,7 +98,7 @@ export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row:
           <RowTexts row={row} isMobile />
         </div>
       </div>
-      <Days days={row.days} />
+      <Days days={row.days} part={rowKey(row)} />
     </article>
   );
 });

@@ -20,7 +20,7 @@ function MobileGroup({ slots }: { slots: DayGroup }) {
           <OperatorAreaDetails {...first} isMobile />
         </div>
       </div>
-      <SlotGrid slots={slots} />
+      <SlotGrid slots={slots} part={String(first.id)} />
     </div>
   );
 }
@@ -34,7 +34,7 @@ function DesktopGroup({ slots }: { slots: DayGroup }) {
         <OperatorAreaDetails {...first} />
         <ActivityPriceLine activityPrice={first.activityPrice} />
       </div>
-      <SlotGrid slots={slots} slotsPerRow={5} hideRowsIndex={2} />
+      <SlotGrid slots={slots} part={String(first.id)} slotsPerRow={5} hideRowsIndex={2} />
     </div>
   );
 }

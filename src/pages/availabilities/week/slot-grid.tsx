@@ -1,8 +1,9 @@
-import { type CSSProperties, type MouseEvent, useRef, useState } from "react";
+import { type CSSProperties, type MouseEvent, useRef } from "react";
 import { flushSync } from "react-dom";
 import { afterSecondTap } from "../../../core/page/second-tap.ts";
 import { t } from "../../../phrases/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
+import { useOpened } from "./opened.ts";
 import { type ShownSlot, useSlotButton } from "./slot-button.ts";
 
 interface SlotRowsProps {
@@ -50,13 +51,15 @@ export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpa
 }
 
 interface SlotGridProps {
+  /** Names this part of the list. */
+  part: string;
   slots?: readonly ShownSlot[];
   slotsPerRow?: number;
   hideRowsIndex?: number;
 }
 
-export function SlotGrid({ slots = [], slotsPerRow = 4, hideRowsIndex = 1 }: SlotGridProps) {
-  const [isExpanded, setExpanded] = useState(false);
-  const onExpand = () => setExpanded(true);
+export function SlotGrid({ part, slots = [], slotsPerRow = 4, hideRowsIndex = 1 }: SlotGridProps) {
+  const [{ isExpanded }, setOpened] = useOpened(part);
+  const onExpand = () => setOpened({ isExpanded: true });
   return <SlotRows {...{ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }} />;
 }

@@ -5,6 +5,7 @@ import { ResourceNextAvailabilitiesList } from "../next/resource-next-availabili
 import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
 import { DesktopResourceRow } from "./desktop-row.tsx";
 import { MobileResourceRow } from "./mobile-row.tsx";
+import { rowKey } from "./opened.ts";
 import { useSecondFrame } from "./second-frame.ts";
 import { WeekChooser, WeekNavigationButtons } from "./week-navigation.tsx";
 
@@ -15,8 +16,6 @@ interface WeekTableProps {
 
 /** As many as fit on a large screen, and on a phone's. */
 const FIRST_ROWS = { desktop: 4, mobile: 3 };
-
-const rowKey = ({ resourceid, areaid }: WeekRow) => `${resourceid} ${areaid}`;
 
 function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
   const isWhole = useSecondFrame();

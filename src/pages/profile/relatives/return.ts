@@ -3,6 +3,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 
 /** How to go on for a relative on the page that wanted one; nothing when the person came for the family's sake. */
@@ -27,6 +28,7 @@ export const hasWayOut = (KIV: Kiv): boolean =>
 /** One step out: from a person to the list, from the list to the profile; or to the booking that wanted a relative. */
 export function leaveRelatives(KIV: Kiv): void {
   const step = stepOut(KIV);
-  if (step === "booking") KIV.goToAnchorPage();
-  else KIV.trigger(step === "profile" ? "profile:edit" : "profile:family:list");
+  if (step === "booking") {
+    if (!goBackToList(KIV)) KIV.goToAnchorPage();
+  } else KIV.trigger(step === "profile" ? "profile:edit" : "profile:family:list");
 }

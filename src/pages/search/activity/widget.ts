@@ -164,6 +164,7 @@ export function registerTypologyCommands(KIV: Kiv): void {
       // No list depends on the group alone.
       if (chosen && !activities.collection.selected) activities.updateQuerystringRouteAndSearchAgain();
       else activities.updateQuerystringRoute();
+      KIV.searchRun.goOn();
     },
     "KIV:widget:deselectTypology": () => {
       const activities = widget();

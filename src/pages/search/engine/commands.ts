@@ -24,24 +24,26 @@ export function widgetNamed<Widget extends Base = Base>(KIV: Kiv, name: string):
   return widget as Widget | undefined;
 }
 
+type Allows = (widget: Base, signal: AbortSignal) => unknown;
+
 export function registerWidgetCommands(KIV: Kiv): void {
   /** Waits for the widget's leave. A choice made in the meantime counts alone. */
-  const choose = async (
-    name: string,
-    allows: (widget: Base, signal: AbortSignal) => unknown,
-    take: (widget: Base) => void,
-  ) => {
-    const widget = widgetNamed(KIV, name);
-    if (!widget) return;
+  const decide = async (widget: Base, allows: Allows, take: (widget: Base) => void): Promise<boolean> => {
     const signal = widget.startChoice();
     try {
-      const isAllowed = await allows(widget, signal);
+      const isAllowed = Boolean(await allows(widget, signal));
       if (isAllowed && !signal.aborted) take(widget);
+      return isAllowed;
     } catch (failure) {
-      if (signal.aborted) return;
+      if (signal.aborted) return true;
       KIV.log(failure);
       widget.redraw();
+      return false;
     }
+  };
+  const choose = async (name: string, allows: Allows, take: (widget: Base) => void) => {
+    const widget = widgetNamed(KIV, name);
+    if (widget) await KIV.searchRun.hold(widget, decide(widget, allows, take));
   };
 
   KIV.commands.setHandlers({

@@ -261,6 +261,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   protected async checkAvailabilities(item: Item, signal: AbortSignal): Promise<boolean> {
     const { KIV, name, collection } = this;
     const field = item.has("resourceid") ? "resourceid" : "areaid";
+    this.view.showAwaited(item);
     const answer = await KIV.ajax({
       fetch_fn: "check_availabilities",
       ajax: {
@@ -271,7 +272,6 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
           ...(item.has(field) && { [field]: item.get(field) }),
         },
       },
-      loading: { enabled: true },
       preventThrowException: true,
     });
     signal.throwIfAborted();

@@ -20,6 +20,8 @@ export class SearchRun {
   private waiting: ReturnType<typeof setTimeout> | undefined;
   private isWaitingShown = false;
   private warning: View | undefined;
+  /** Choices that the platform still has to allow; each settles with whether it could be taken. */
+  private readonly held = new Map<Base, Promise<boolean>>();
 
   constructor(private readonly KIV: Kiv) {}
 
@@ -53,6 +55,23 @@ export class SearchRun {
     this.show();
   }
 
+  async hold(widget: Base, choice: Promise<boolean>): Promise<void> {
+    this.held.set(widget, choice);
+    this.showWaiting();
+    await choice;
+    if (this.held.get(widget) !== choice) return;
+    this.held.delete(widget);
+    this.showWaiting();
+  }
+
+  /** Whether what has been chosen up to now could be taken; nothing once that is settled. */
+  get choice(): Promise<boolean> | undefined {
+    if (this.held.size === 0) return undefined;
+    return Promise.all(this.held.values()).then((taken) => taken.every(Boolean));
+  }
+
+  isAwaited = (widget: Base): boolean => this.held.has(widget) || this.hasToFill(widget);
+
   /** Says why an answer could not be taken, until the next one. */
   warn(alert: AlertOptions): void {
     this.KIV.execute("KIV:alert", alert);
@@ -67,7 +86,8 @@ export class SearchRun {
   stop(): void {
     this.forgetWarning();
     for (const widget of this.widgets) widget.abandon();
-    this.showWaiting(false);
+    this.held.clear();
+    this.showWaiting();
   }
 
   /** Something is missing that the search needs. */
@@ -150,19 +170,23 @@ export class SearchRun {
 
   private show(): void {
     const { KIV, widgets } = this;
-    const isWaiting = widgets.some(({ isFilling }) => isFilling);
     for (const [type, name] of Object.entries(sharedTypes)) {
       if (isSettled(this.questions, name, this.answers)) KIV.forceSearchEntitiesVisibility(type, 0);
       else KIV.restoreSearchEntitiesVisibility(type);
     }
     const lacking = widgets.find((widget) => widget.findsNothing() && !this.hasToFill(widget));
     if (!lacking) KIV.execute("KIV:search:clearAlert");
-    else if (!isWaiting) lacking.tellNothing();
-    this.showWaiting(isWaiting);
+    else if (!this.isFilling) lacking.tellNothing();
+    this.showWaiting();
     KIV.trigger("search:button:visibility", this.isBlocked());
   }
 
-  private showWaiting(isWaiting: boolean): void {
+  private get isFilling(): boolean {
+    return this.widgets.some(({ isFilling }) => isFilling);
+  }
+
+  private showWaiting(): void {
+    const isWaiting = this.isFilling || this.held.size > 0;
     const show = (isShown: boolean) => {
       this.isWaitingShown = isShown;
       this.KIV.searchAppLayout?.showWaiting(isShown);

@@ -151,6 +151,11 @@ export abstract class ViewBase<Entries extends List = List> extends View {
     return collection.length === 0 && oneItemAutomaticSelectionEnabled;
   }
 
+  /** Named at once, while the platform is asked whether it can be taken. */
+  showAwaited(item: Item): void {
+    this.dropdown?.setCaption(this.textOf(item));
+  }
+
   protected showChoice(): void {
     this.dropdown?.setEntries(this.entries());
     this.showAboutChoice();

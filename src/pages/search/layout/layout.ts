@@ -22,6 +22,9 @@ declare module "../../../core/config/instance-settings.ts" {
 /** Places and doctors that are asked for after the service, by what the search begins with. */
 const laterTypes = { activity: ["areas", "resources"], area: ["resources"], resource: ["areas"] };
 
+/** What one of several appointments is chosen by. */
+const next = ["typologyid", "activityid", "resourceid"] as const;
+
 /** The page of criteria. It draws the container of the criterion that the search begins with. */
 export class SearchAvailabilitiesLayout extends View {
   override template: string;
@@ -76,13 +79,14 @@ export class SearchAvailabilitiesLayout extends View {
     const { KIV } = this;
     return {
       "click #change_search_link": () => KIV.trigger("search:change"),
-      "click #search_availabilities_button": () => KIV.trigger("search:goToAvailabilities", KIV.searchObject),
+      "click #search_availabilities_button": () =>
+        this.withChoice(() => KIV.trigger("search:goToAvailabilities", KIV.searchObject)),
       "click .pageLink": (event: Event, { dataset }: HTMLElement) => {
         event.preventDefault();
         const route = routeForSamePerson(dataset.pageRoute ?? "", KIV.searchObject?.attributes ?? {});
         KIV.changePage(dataset.pageLinked, route);
       },
-      "click #newSearch": () => this.addSearch(),
+      "click #newSearch": () => this.withChoice(() => this.addSearch()),
       "click #enableNewSearch": () => {
         this.askForNext();
         KIV.searchRun.run();
@@ -109,7 +113,13 @@ export class SearchAvailabilitiesLayout extends View {
     this.isAsking = true;
     const { TM } = this.KIV;
     TM.show(this.find("#typology_activity_widget-region"));
-    TM.hide(this.findAll("#search_availabilities_button, #enableNewSearch"));
+    TM.hide(this.find("#enableNewSearch"));
+  }
+
+  /** A place or a doctor about whom the platform is still being asked belongs to what is pressed meanwhile. */
+  private async withChoice(goOn: () => void): Promise<void> {
+    const { choice } = this.KIV.searchRun;
+    if (!choice || (await choice)) goOn();
   }
 
   showSearchButton = (): void => this.KIV.TM.show(this.find("#search-buttons-container"));
@@ -124,7 +134,7 @@ export class SearchAvailabilitiesLayout extends View {
     this.find(".js-waiting")?.classList.toggle("qv-hide", !isWaiting);
     const { KIV } = this;
     for (const widget of Object.values(KIV.widgets).filter(({ is_off }) => !is_off)) {
-      widget.region.el?.classList.toggle("qv-search__waiting", isWaiting && KIV.searchRun.hasToFill(widget));
+      widget.region.el?.classList.toggle("qv-search__waiting", isWaiting && KIV.searchRun.isAwaited(widget));
     }
   }
 
@@ -133,8 +143,10 @@ export class SearchAvailabilitiesLayout extends View {
       if (isBlocked || !this.KIV.searchRun.canAddMore()) this.hideAddAvailability();
       else this.showAddAvailability();
     }
-    // What has been put together can be searched whatever the next appointment still lacks.
-    if (isBlocked && this.isAsking) this.hideSearchButton();
+    // What has been put together can be searched, unless that would drop a further service without a word.
+    const hasBegunNext = next.some((name) => !realEmpty(this.KIV.searchObject?.get(name)));
+    this.find("#search_availabilities_button")?.classList.toggle("qv-hide", this.count > 0 && hasBegunNext);
+    if (isBlocked && this.count === 0) this.hideSearchButton();
     else this.showSearchButton();
     this.showOptionalLead();
   }
@@ -178,12 +190,11 @@ export class SearchAvailabilitiesLayout extends View {
         };
   }
 
-  /** A booking of several appointments holds at least two and at most five. */
+  /** A booking of several appointments holds at most five. */
   private buttons() {
     const { count, isMultiple, KIV } = this;
     const isFull = count >= KIV.constants.MAX_MULTIPLE_RESERVATIONS;
     return {
-      search: count !== 1,
       add: isMultiple && !isFull,
       addAsLink: count === 0,
       addIsHidden: count > 0,

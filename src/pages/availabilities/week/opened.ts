@@ -1,0 +1,13 @@
+import type { WeekRow } from "../../../visit/grouping/rows.ts";
+import { type Opened, openInList, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
+
+export const rowKey = ({ resourceid, areaid }: WeekRow): string => `${resourceid} ${areaid}`;
+
+const CLOSED: Opened = { isExpanded: false };
+
+/** What somebody has opened in a part of the list; it is still open after a look at the summary. */
+export function useOpened(part: string): [Opened, (opened: Opened) => void] {
+  const dispatch = useAvailabilitiesDispatch();
+  const opened = useAvailabilities((state) => state.opened[part]) ?? CLOSED;
+  return [opened, (next) => void dispatch(openInList(part, next))];
+}
