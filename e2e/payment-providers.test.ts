@@ -172,6 +172,23 @@ describe("a payment page of the provider", () => {
   });
 });
 
+/** Seconds: the clinic's session ends with the visitor's time, or goes on. */
+it.each([1200, 3600])(
+  "tells a visitor without an account that they have paid once their time is over (%i)",
+  async (idle) => {
+    clinic.platform.control({ people: { "1017": { onetime_user: 1 } }, sessionLimits: { idle } });
+    const page = await openPayment("7215");
+    await button(page, PAY).click();
+    await page.getByLabel("Card number").fill(accepted);
+    await clinic.pass(21 * 60);
+    await button(page, PAY).click();
+    await page.getByText("Your payment is being confirmed.").waitFor();
+    // The clinic's code opens the appointment again.
+    await clinic.signIn(page, "petra.lenz");
+    await page.waitForURL(/print\/7215/);
+  },
+);
+
 it("a payment that is cancelled in its frame is over, and can be made afterwards", async () => {
   const page = await clinic.open("#payment/request/8106/userid/1017", phone);
   await clinic.signIn(page, "petra.lenz");

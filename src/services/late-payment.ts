@@ -1,6 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
+import { PAYMENT_END } from "../core/session/paid-visit.ts";
 import { Pollinger } from "../utilities/poller.ts";
-import { endUnderWay, findUnderWay, PAYMENT_END, rememberUnderWay } from "./payments-under-way.ts";
+import { endUnderWay, findUnderWay, rememberUnderWay } from "./payments-under-way.ts";
 
 /**
  * Whoever comes back from a provider may be here before the clinic has heard of the payment. Asks until it has, and

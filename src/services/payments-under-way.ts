@@ -15,9 +15,6 @@ export interface UnderWay {
   at: number;
 }
 
-/** Names, in the address to which a provider leads back, how the payment has ended there and its key. */
-export const PAYMENT_END = "payment_end";
-
 const KEY = "payments_under_way";
 const LASTS = 30 * 60_000;
 

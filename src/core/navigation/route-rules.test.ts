@@ -29,6 +29,7 @@ test.each<[string, Visit, string]>([
   ["a visitor", visitor, "open"],
   ["a visitor where sign-in comes first", { ...visitor, mustSignIn: true }, "login +"],
   ["a one-time visitor", { ...visitor, registersOneTimeUsersFirst: true }, "profile/ot_registration +"],
+  ["a one-time visitor who has been here", { ...visitor, registersOneTimeUsersFirst: true, ...at("login") }, "open"],
   ["a code that is owed", { ...patient, owesLoginCode: true, ...expired }, "otp"],
   ["the code page itself", { ...patient, owesLoginCode: true, ...expired, ...at("login/otp") }, "settled"],
   [

@@ -39,8 +39,11 @@ const detour = (page: string, route?: string, returns = false): Ruling => ({
 
 const passwordSteps = ["profile/expired/otp", "profile/expired", "profile/invitation"];
 
+/** A code from the clinic signs in a one-time visitor, too, and is their only way back to the appointment. */
+const openToOneTimeUsers = /^(login|profile\/(ot_registration$|renew-password))|print/;
+
 function rulingForVisitor({ route, ...visit }: Visit): Ruling | undefined {
-  if (visit.registersOneTimeUsersFirst && route !== "profile/ot_registration" && !route.includes("print")) {
+  if (visit.registersOneTimeUsersFirst && !openToOneTimeUsers.test(route)) {
     return detour("profile", "profile/ot_registration", true);
   }
   return visit.mustSignIn ? detour("login", undefined, true) : undefined;

@@ -8,6 +8,7 @@ import type { AlertOptions } from "../page/commands.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import { handOver } from "./hand-over.ts";
 import type { LoginData } from "./login.ts";
+import { wordOfPayment } from "./paid-visit.ts";
 import type { SharedValues } from "./remembered.ts";
 import { sessionLimits } from "./session-limits.ts";
 import { StorageModel } from "./storage.ts";
@@ -83,7 +84,10 @@ function oneTimeSession(KIV: Kiv) {
   }
 
   function leaveOneTimePages(alert: AlertOptions | null): void {
-    if (["qv_portal_orvessa", "qv_portal_orvessa_test"].includes(KIV.getDbName())) {
+    const paid = wordOfPayment(KIV);
+    // That page asks them to sign in, as the clinic's code does.
+    if (paid) KIV.changePage(KIV.getPageFromRoute(), KIV.getCurrentRoute(), { alert: paid, force: true });
+    else if (["qv_portal_orvessa", "qv_portal_orvessa_test"].includes(KIV.getDbName())) {
       KIV.changePage("login", null, { alert });
     } else if (!empty(KIV.querystring.otupost)) {
       KIV.changePage("search");

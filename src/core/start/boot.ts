@@ -25,6 +25,7 @@ import {
 import { infoForNext, showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
+import { wordOfPayment } from "../session/paid-visit.ts";
 import { askForSession } from "../session/phone-session.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
@@ -120,6 +121,8 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     return;
   }
   leaveOthersPage(KIV);
+  const paid = KIV.isLoggedIn() ? undefined : wordOfPayment(KIV);
+  if (paid) KIV.localStorage.set("alert", paid);
   // Not before: opening the first page takes an alert away.
   KIV.once("subapp:start", () => showStoredAlert(KIV));
   KIV.start();

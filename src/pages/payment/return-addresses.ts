@@ -1,8 +1,8 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leavePageFor } from "../../core/navigation/leave-page.ts";
+import { PAYMENT_END } from "../../core/session/paid-visit.ts";
 import { t } from "../../phrases/translator.ts";
-import { PAYMENT_END } from "../../services/payments-under-way.ts";
 import { addressForOthers } from "../../services/way-back-address.ts";
 import { isAppScheme, isWebAddress } from "../../utilities/app-scheme.ts";
 import { empty } from "../../utilities/emptiness.ts";

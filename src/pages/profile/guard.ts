@@ -50,7 +50,8 @@ const access: readonly [
 
 export function ruleOnProfile(visit: ProfileVisit): ProfileRuling {
   const { route, user } = visit;
-  if (user === "one-time") return "search";
+  // A code that has signed them in gives way to a password, as everybody's.
+  if (user === "one-time") return /^profile\/(expired|renew-password)/.test(route) ? "open" : "search";
   const rules = access.find(([pattern]) => pattern.test(route))?.[1];
   if (!rules) return "landing";
   if (user === "patient") return rules.patient;

@@ -17,6 +17,7 @@ const visit = (more: Partial<ProfileVisit>): ProfileVisit => ({
 describe("who may open which page", () => {
   it.each<[Partial<ProfileVisit>, string]>([
     [{ user: "one-time", route: "profile/ot_registration" }, "search"],
+    [{ user: "one-time", route: "profile/expired" }, "open"],
     [{ route: "profile/renew-password/12" }, "open"],
     [{ route: "profile/spid/abc" }, "open"],
     [{ route: "profile/register" }, "open"],
