@@ -102,6 +102,13 @@ test("a refusal is told on the form and keeps what was typed", async () => {
   expect(changePage).toHaveBeenCalledWith("profile", "profile/renew-password/17");
 });
 
+test("a kiosk keeps no refused password for whoever is next", () => {
+  const { view, submit, field } = opened({ members: { isKioskKiv: () => "7" } });
+  submit({ user: "ana@clinic.it", password: "wrong" });
+  view.trigger("form:data:invalid", { result: "ERROR" });
+  expect([field("user")?.value, field("password")?.value]).toEqual(["ana@clinic.it", ""]);
+});
+
 const keptAt = Date.now() / 1000;
 
 test.each([

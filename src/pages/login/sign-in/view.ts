@@ -128,8 +128,11 @@ class SignInView extends View {
     KIV.TM.hide(this.findAll("#login-alert-div, #login-alert-div-custom"));
     KIV.TM.show(this.find(`#${shown}`));
     for (const field of this.findAll('[name="user"], [name="password"]')) tieError(field, shown);
+    const password = this.find<HTMLInputElement>("#inputUserPassword");
+    // It may be right but for a letter, and somebody else may be next.
+    if (password && KIV.isKioskKiv()) password.value = "";
     // The loading mask has taken the focus away. The reason stands above the form, which is long where letters are large.
-    this.find("#inputUserPassword")?.focus({ preventScroll: true });
+    password?.focus({ preventScroll: true });
     KIV.TM.scrollTo(0, 0);
   }
 
