@@ -270,9 +270,15 @@ test("who came for one visit comes back to it with a code, which gives way to a 
   app.platform.control({ people: { "1017": { onetime_user: 1, pwd_expired: 1 } } });
   const page = await app.open("?otufirst=1#reservations/print/7201", phone);
   await app.signIn(page, "petra.lenz");
-  await page.getByLabel(/new password/i).first().waitFor();
+  await page
+    .getByLabel(/new password/i)
+    .first()
+    .waitFor();
   for (const field of await page.locator("input[type=password]").all()) await field.fill("Tigli-2027");
-  await page.getByRole("main").getByRole("button", { name: /save|continue/i }).click();
+  await page
+    .getByRole("main")
+    .getByRole("button", { name: /save|continue/i })
+    .click();
   await page.waitForURL(/print\/7201/);
   await page.getByRole("main").getByText("Nutrition advice").first().waitFor();
 });
