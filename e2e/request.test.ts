@@ -55,6 +55,13 @@ test.each(sizes)("on %s a patient asks for an appointment of a relative", async 
   expect(requests()).toMatchObject([
     { activityid: "303", requested_for_userid: "1002", custom_0: "No", phone: "+39 333 1", communication_phone: "2" },
   ]);
+
+  // Above the next free times it would be taken for that visit.
+  await page.evaluate((next) => {
+    location.hash = next;
+  }, list(102));
+  await hook(page, "availabilities-slot-btn").first().waitFor();
+  await page.getByText("Your request has been sent").waitFor({ state: "detached" });
 });
 
 test("a request without an answer stays filled in, and the patient learns that it may have arrived", async () => {

@@ -9,6 +9,7 @@ import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
+import { paymentDeadline } from "../../records/reservation-payment.ts";
 import { isNothingLeft, isReservationToApprove } from "../../records/reservation-status.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
@@ -36,7 +37,7 @@ import {
   type ReservationRequest,
   uploadDocument,
 } from "./requests.ts";
-import { isPrepaymentDue, paymentDeadline } from "./rules.ts";
+import { isPrepaymentDue } from "./rules.ts";
 import { documentsOf } from "./validation.ts";
 
 type Booking = AvailabilitiesState;

@@ -145,6 +145,22 @@ it.each([
 });
 
 it.each([
+  ["dearer", 48, undefined],
+  ["cheaper", 40, "c1"],
+])("a coupon that makes a discounted visit %s leads to the lower price", async (_, price, couponid) => {
+  const app = await opened();
+  const chosen = () => app.store.getState().selectedAvailabilities[0];
+  const discounted = { activityPrice: 50, discounted_amount: 10, online_activityPrice: 45 };
+  app.store.dispatch(updateSelectedAvailability({ id: chosen()?.client_availabilityid ?? "", data: discounted }));
+  const coupon = { couponid: "c1", discounted_amount: 2, online_activityPrice: price };
+  app.replies["POST coupons/_validate"] = { result: "OK", return: coupon };
+  void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
+  await settled();
+  expect(chosen()).toMatchObject({ online_activityPrice: Math.min(price, 45) });
+  expect([chosen()?.couponid, app.store.getState().coupon.error]).toEqual([couponid, !couponid]);
+});
+
+it.each([
   ["stays chosen", 1, "BOOK"],
   ["gives way where that time is paid in advance", 2, "PAY"],
 ])("paying at the clinic, at another time, %s", async (_, payment_required, mode) => {

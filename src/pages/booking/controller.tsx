@@ -7,6 +7,7 @@ import { kitView } from "../../kit/kit-view.tsx";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { leaveLatestRequest } from "../../visit/deferred/latest-request.ts";
 import type { Availability } from "../../visit/slot.ts";
 import {
   type AvailabilitiesStore,
@@ -187,6 +188,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const app = KIV.AvailabilitiesApp;
   const isFromList = app.store !== undefined;
   const patient = KIV.isAdminLoggedIn() ? searchedCaller(KIV, querystring_obj) : null;
+  leaveLatestRequest(KIV);
   leaveToEarlierCaller(KIV, id, patient);
   if (!app.store) loadAvailabilitiesSearch(KIV, querystring_obj, isMultiple);
   const store = app.store;

@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
-import { isPayButtonVisible } from "../../records/reservation-payment.ts";
+import { isPayButtonVisible, paymentDeadline } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { isExternalPayment } from "../../services/instance.ts";
 import { startPaymentFlow } from "../../services/payment-flow.ts";
@@ -16,7 +16,7 @@ import { pause } from "../../utilities/pending.ts";
 import { lookUpPrepaid, notePrepaid } from "../../visit/prepaid.ts";
 import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
-import { isPaymentCompulsory, isPrepaymentDue, paymentDeadline } from "./rules.ts";
+import { isPaymentCompulsory, isPrepaymentDue } from "./rules.ts";
 
 /** On a kiosk the patient may leave the payment, and then reads on the last page that it is still due. */
 export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: AvailabilitiesState, ids: Id[]): void {

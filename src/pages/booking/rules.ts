@@ -1,5 +1,5 @@
 import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
-import { entriesOf, isOn } from "../../core/envelope.ts";
+import { entriesOf } from "../../core/envelope.ts";
 import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
@@ -108,13 +108,6 @@ export function isPrescriptionOfOther(
   return empty(prescribedid)
     ? notPrescribed.some((id) => String(id) === String(userid))
     : String(prescribedid) !== String(userid);
-}
-
-/** Within what time the clinic cancels what is not paid; nothing where it cancels nothing. */
-export function paymentDeadline(KIV: Kiv): number | string | undefined {
-  const { enabled, advance } =
-    KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
-  return isOn(enabled) && !empty(advance) ? advance : undefined;
 }
 
 /** What a slot costs at the centre with its surcharges, in cents. */

@@ -4,10 +4,6 @@ declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     disableReservationsNotes: Flag;
     maxRelativesNum: Digits;
-    /** A booking to approve lapses when it is not paid in time. */
-    reservationPaymentPolicy: {
-      patientCancellationIfNotPaidWithin?: { enabled?: Flag; advance?: Digits };
-    };
     kivPrefilterFavoriteLocation: Flag;
     /** Text of the clinic's hook; only whether there is one counts. */
     kivAddReservationCallback: string;

@@ -5,6 +5,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { serviceDescription } from "../../records/reservation-notices.ts";
 import { history } from "../../screen/index.ts";
 import { searchAgain, searchRoute } from "./actions/book-again.ts";
+import { pay } from "./actions/pay.ts";
 import { documentRights } from "./detail/documents-block.tsx";
 import { areaAddress } from "./detail/texts.ts";
 import { reservationsGuard } from "./guard.ts";
@@ -162,6 +163,17 @@ it("lists what is to come or under way, and latest first what is past or cancell
   ]);
   expect(ids(true)).toEqual([["next"], ["dropped", "lost"]]);
   vi.useRealTimers();
+});
+
+it.each([
+  ["what must be paid in advance", {}, no, "Kiv Pay Deadline"],
+  ["what can be paid at the clinic", { payment_required: 1 }, no, ""],
+  ["a visitor who can pay only now", {}, yes, ""],
+])("the clinic's deadline stands above the payment of %s", (_, fields, isOneTimeUser, note) => {
+  const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
+  const KIV = clinic({ reservationPaymentPolicy }, { isOneTimeUser, isKioskKiv: no, permanentLocalStorage: new Map() });
+  const visit = { resid: "7", is_pending: 1, payment_required: 2, ...fields };
+  expect(pay.note?.(KIV, visit, {} as never)).toBe(note);
 });
 
 const surcharges = [{ label: "Fee", type: 0, amount: 10 }];

@@ -18,6 +18,7 @@ import { pathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { changeVisit, readVisit } from "../visit.ts";
+import { LATEST_REQUEST } from "./latest-request.ts";
 import { personAskedFor, withOwnPrescription } from "./person.ts";
 
 /**
@@ -101,15 +102,12 @@ export function tellUnanswered(
   KIV.execute("KIV:alert", { ...alertOf({ kind: "unanswered", patient }), matter });
 }
 
-export function tellOutcome(KIV: Kiv, outcome: Outcome): void {
+export function tellOutcome(KIV: Kiv, outcome: Outcome, words: AlertOptions = {}): void {
   const alert = alertOf(outcome);
   if (!alert) return;
-  if (outcome.sender) outcome.sender.tell(alert);
+  if (outcome.sender) outcome.sender.tell({ ...alert, ...words });
   else KIV.execute("KIV:alert", alert);
 }
-
-/** That the latest request has arrived, as the search page says. Above the next one it would be taken for that one. */
-export const LATEST_REQUEST = "latest-request";
 
 /**
  * Goes on to the search once the clinic has the request. On a kiosk the person's turn ends there, as after a booking:

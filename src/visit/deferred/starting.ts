@@ -5,16 +5,9 @@ import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { changeVisit, readVisit } from "../visit.ts";
 import { forgetAnswers } from "./kept-answers.ts";
+import { leaveLatestRequest } from "./latest-request.ts";
 import { isForNobodyYet } from "./person.ts";
-import {
-  alertOf,
-  goOnAfterRequest,
-  isSent,
-  LATEST_REQUEST,
-  sendRequest,
-  submitDeferredRequest,
-  tellOutcome,
-} from "./sending.ts";
+import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
 import { noteAsked } from "./waiting.ts";
 
 export interface DeferredStart {
@@ -47,7 +40,7 @@ export const requestRoute = (route = "") =>
  */
 export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Promise<boolean> {
   const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false } = start;
-  KIV.trigger("change:begins", LATEST_REQUEST);
+  leaveLatestRequest(KIV);
   const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
   if (wholeNumber(showSummary) !== 0 || isForNobodyYet(KIV)) {
     changeVisit(KIV, { request: deferredObject });

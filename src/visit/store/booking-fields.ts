@@ -67,7 +67,7 @@ const bookingReducer: FieldReducer<BookingData> = (before, action) => {
 };
 
 const coupon = recordField<BookingState["coupon"]>("coupon", { isLoading: false, error: false });
-export const setCouponError = (error: boolean) => coupon.change({ error });
+export const setCouponError = (error: boolean, isDearer = false) => coupon.change({ error, isDearer });
 export const setCouponCode = (code: string) => coupon.change({ code });
 export const setCouponLoading = (isLoading: boolean) => coupon.change({ isLoading });
 

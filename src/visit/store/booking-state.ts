@@ -57,7 +57,8 @@ export interface BookingState {
   usersList: BookableUser[];
   bookingData: BookingData;
   /** `code` is what the patient typed last. */
-  coupon: { isLoading: boolean; error: boolean; code?: string };
+  /** `isDearer`: the error is that it would take away a better discount. */
+  coupon: { isLoading: boolean; error: boolean; isDearer?: boolean; code?: string };
   previousAvailability: Availability | null;
   /** Slot or solution that the route names. */
   id: Id | null;

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/kit-view.tsx";
 import { SearchObject } from "../../../records/search-object.ts";
+import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import {
   fetchAvailabilities,
   isRescheduling,
@@ -32,6 +33,7 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple }: SlotListO
   const app = KIV.AvailabilitiesApp;
   if (!isOpen(KIV, querystringObj)) {
     if (app.store) app.searchObject = new SearchObject();
+    leaveLatestRequest(KIV);
     loadAvailabilitiesSearch(KIV, querystringObj, isMultiple);
   }
   const { store } = app;

@@ -22,7 +22,7 @@ export function CouponBox() {
 }
 
 function CouponInput() {
-  const { isLoading, error, code: checked = "" } = useAvailabilities((state) => state.coupon);
+  const { isLoading, error, isDearer, code: checked = "" } = useAvailabilities((state) => state.coupon);
   const dispatch = useAvailabilitiesDispatch();
   const redeem = useStoreAction(validateCoupon);
   const [code, setCode] = useState(checked);
@@ -43,7 +43,7 @@ function CouponInput() {
         placeholder={t("Kiv Coupon Placeholder")}
         value={code}
         onChange={change}
-        error={error ? t("Kiv Coupon Alert") : undefined}
+        error={error ? t(isDearer ? "Kiv Coupon Dearer" : "Kiv Coupon Alert") : undefined}
         e2eid="coupon-input"
       />
       {isLoading && <SvgSpinner />}

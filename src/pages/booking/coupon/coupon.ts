@@ -14,6 +14,7 @@ import {
   updateSelectedAvailability,
 } from "../../../visit/store/index.ts";
 import { checkCoupon } from "../requests.ts";
+import { priceInMode } from "../rules.ts";
 
 function minutesOf(time: string): number {
   const { hours, minutes } = readClockTime(time);
@@ -57,6 +58,11 @@ export const validateCoupon =
     }
     // A coupon changes the price, never whether it has to be paid in advance.
     const { payment_required: _, ...changes } = answer.return ?? {};
+    // It takes the place of the discount for paying online.
+    if (priceInMode({ ...slot, ...changes }, "PAY") > priceInMode(slot, "PAY")) {
+      dispatch(setCouponError(true, true));
+      return;
+    }
     dispatch(setCouponError(false));
     dispatch(setPreviousAvailability(slot));
     dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data: changes }));

@@ -3,20 +3,14 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { isPatientMissing } from "../../../kit/clinic/patient-search.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { paymentDeadline } from "../../../records/reservation-payment.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert.ts";
-import {
-  isCardMissing,
-  isPrepaymentDue,
-  isPriceVisible,
-  paymentDeadline,
-  prepaymentOf,
-  priceInMode,
-} from "../rules.ts";
+import { isCardMissing, isPrepaymentDue, isPriceVisible, prepaymentOf, priceInMode } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
 import { slotTitle } from "./slot-texts.ts";
 

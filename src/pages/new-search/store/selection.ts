@@ -1,4 +1,5 @@
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
+import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection, isPositionOrAddress, noSelectionItem } from "../criteria/items.ts";
 import { findCriterion, positionOf, reinsertionIndex } from "../criteria/keys.ts";
@@ -34,6 +35,7 @@ export function selectCriterion(
     void selectBundleActivity(search, selection, selectedTitle);
     return;
   }
+  leaveLatestRequest(search.KIV);
   AnalyticsSender.send(analyticsEvents.CRITERION_CHOSEN, { [name]: selectedTitle });
   if (name === "activities") emptyCart(search);
   if (isNoSelection(selection)) clear(search, criterion);

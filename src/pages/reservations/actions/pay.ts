@@ -1,6 +1,7 @@
 import { t } from "../../../phrases/translator.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
-import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
+import { isPayButtonVisible, paymentDeadline } from "../../../records/reservation-payment.ts";
+import { isPaymentCompulsory, isReservationToApprove } from "../../../records/reservation-status.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
@@ -15,8 +16,13 @@ export const pay: AppointmentAction = {
   label: () => t("Buy Reservation"),
   icon: "CreditCardRegular",
   isShown: isPayButtonVisible,
-  note: (KIV, { resid }) =>
-    findUnderWay(KIV, paymentKey("reservation", resid ?? "")) ? t("Kiv Payment Under Way") : "",
+  note(KIV, reservation) {
+    if (findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? ""))) return t("Kiv Payment Under Way");
+    // A portal's clinics have deadlines of their own.
+    const isLapsing = isReservationToApprove(reservation) && isPaymentCompulsory(reservation);
+    const deadline = isLapsing && !KIV.config.isPortalInstance() && paymentDeadline(KIV);
+    return deadline ? t("Kiv Pay Deadline", [deadline]) : "";
+  },
   run({ KIV, reservation }) {
     const { resid = "", payment_method } = reservation;
     // Some providers take the person out of the app, which has to show the appointment afresh when they return.

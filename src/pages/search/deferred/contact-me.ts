@@ -3,12 +3,12 @@ import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import type { SearchFields } from "../../../records/search-object.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { LATEST_REQUEST, leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import { requestFor } from "../../../visit/deferred/request.ts";
 import {
   alertOf,
   goOnAfterRequest,
   isSent,
-  LATEST_REQUEST,
   sendRequest,
   submitDeferredRequest,
   tellOutcome,
@@ -53,8 +53,9 @@ async function askForCall(KIV: Kiv, request: DeferredObject): Promise<void> {
     goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
     return;
   }
-  if (isSent(outcome) && outcome.sender?.isHere()) KIV.trigger("search:change");
-  tellOutcome(KIV, outcome);
+  const isRead = isSent(outcome) && outcome.sender?.isHere();
+  if (isRead) KIV.trigger("search:change");
+  tellOutcome(KIV, outcome, isRead ? { matter: LATEST_REQUEST } : {});
 }
 
 /** What the contact-me button does. Whoever is not signed in does so first, and then finds the request under way. */
@@ -64,7 +65,7 @@ export function contactMe(KIV: Kiv, activity: Item): void {
   const signInFirst = (route: string | undefined) =>
     KIV.changePage("login", null, { anchor: { page: "search", route } });
   const hasForm = !empty(request.app_request_url);
-  KIV.trigger("change:begins", LATEST_REQUEST);
+  leaveLatestRequest(KIV);
 
   if (!empty(activity.get("show_summary_page"))) {
     changeVisit(KIV, { request });

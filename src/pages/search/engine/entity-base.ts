@@ -5,6 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import type { Question, VisitFields } from "../../../visit/answers.ts";
+import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import { noteAnswer, readVisit } from "../../../visit/visit.ts";
 import type { QuestionName } from "../questions.ts";
 import { Base, type Item, type SearchField } from "./base.ts";
@@ -228,7 +229,10 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     const { collection } = this;
     if (collection.selected && same(collection.selected.id, item.id)) return false;
     item.select();
-    if (byUser) collection.trigger("user:select:one", item);
+    if (byUser) {
+      leaveLatestRequest(this.KIV);
+      collection.trigger("user:select:one", item);
+    }
     this.writeFields(this.fieldsOf(item));
     // An address with another service than the visit's would begin a new visit, as after a reload.
     if (this.name === "TypologyActivity") {
