@@ -144,8 +144,11 @@ test("somebody who has an account is told before a second one is made", async ()
   const page = await app.open("#profile/register");
   await fillIn(page, { "Email address": "patient@demo.example" });
   await register(page).click();
-  await page.getByRole("dialog").waitFor();
+  await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
   expect(calls("POST fn=register_user")).toBe(0);
+  await page.getByRole("button", { name: "Change the contact" }).click();
+  await page.getByText("Another account has this contact.").waitFor();
+  expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
 });
 
 test("a child who registers with a parent's number waits half an hour for the parent to sign in", async () => {
@@ -155,6 +158,7 @@ test("a child who registers with a parent's number waits half an hour for the pa
   await page.getByRole("button", { name: "Sign in and add this person" }).click();
   const promise = page.getByText("we will add");
   await promise.waitFor();
+  expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("+393205551001");
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
   await app.pass(31 * 60);
   await promise.waitFor({ state: "detached" });

@@ -153,6 +153,20 @@ test("an insurance that takes requests gets one for each of several services", a
   expect(requests().map(({ activityid }) => activityid)).toEqual(["201", "202"]);
 });
 
+test("after a public sign-on one way back leads from the summary to the free times", async () => {
+  const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+  app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+  const page = await app.open(listOf(FOLLOW_UP));
+  await times(page).first().click();
+  await page.getByRole("button", { name: "Sign in with SPID" }).click();
+  await page.getByRole("button", { name: "demo-identity" }).click();
+  await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
+  await bookButton(page).waitFor();
+  await page.goBack();
+  await times(page).first().click();
+  await bookButton(page).waitFor();
+});
+
 test("whoever registers by an identity provider on the way finds the chosen time again", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });

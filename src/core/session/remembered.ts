@@ -87,7 +87,7 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   /** Seconds: when somebody left for a page that signs them in and leads back here. */
   signsOnSince: number;
   fromRegister: string;
-  familyToAdd: Partial<UserFields> & { keptAt?: number };
+  familyToAdd: Partial<UserFields> & { keptAt?: number; holdersName?: string };
 
   "kiv-admin-show-only-future-toggle": boolean;
   "kiv-admin-show-cancel-reservation-toggle": boolean;

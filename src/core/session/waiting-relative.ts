@@ -11,12 +11,17 @@ const KEY = "familyToAdd";
 
 type Relative = Partial<UserFields>;
 
-export function keepRelative(KIV: Kiv, relative: Relative): void {
-  KIV.localStorage.set(KEY, { ...relative, keptAt: getTimestamp() });
+/** `holdersName` is the contact that both have. */
+export function keepRelative(KIV: Kiv, relative: Relative, holdersName: string | undefined): void {
+  KIV.localStorage.set(KEY, { ...relative, keptAt: getTimestamp(), holdersName });
 }
 
+/** The name under which that patient signs in. */
+export const nameOfHolder = (KIV: Kiv): string | undefined =>
+  waitingRelative(KIV) ? KIV.localStorage.get(KEY)?.holdersName : undefined;
+
 export function waitingRelative(KIV: Kiv): Relative | null {
-  const { keptAt, ...relative } = KIV.localStorage.get(KEY) ?? {};
+  const { keptAt, holdersName: _, ...relative } = KIV.localStorage.get(KEY) ?? {};
   if (isSameVisitor(keptAt)) return relative;
   KIV.localStorage.unset(KEY);
   return null;

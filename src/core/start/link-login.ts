@@ -108,11 +108,21 @@ export function loginByAppLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
   return login(KIV, link);
 }
 
+/** From the summary one way back leads to the free times, and not to the provider's page. */
+function putListBehind(): void {
+  const { state } = window.history;
+  const [list = "", ...summary] = window.location.href.split("/summary/");
+  if (summary.length === 0) return;
+  const { href } = window.location;
+  window.history.replaceState(state, "", list);
+  window.history.pushState(state, "", href);
+}
+
 /**
  * Signs in whoever has signed on at an identity provider, or for whom a link into the phone app was made, in the place
  * of anybody who still is signed in here.
  */
-export function loginByLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
+export async function loginByLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
   // Back from a sign-on that began in this window, which knows what its person was about to do.
   const isBack = isSameVisitor(KIV.localStorage.take("signsOnSince"));
   if (!isBack) onceSignedIn(KIV, tellWhoseAccount(KIV));
@@ -123,5 +133,7 @@ export function loginByLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
       if (!isBack || !(wayBack(KIV).page || KIV.getLastPage())) rememberLinkedPage(KIV);
     });
   }
-  return login(KIV, link, isBack ? waitingRelative(KIV) : null);
+  const isSignedIn = await login(KIV, link, isBack ? waitingRelative(KIV) : null);
+  if (isBack) void KIV.pageOpening?.then(putListBehind, KIV.log);
+  return isSignedIn;
 }

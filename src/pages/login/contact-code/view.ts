@@ -163,7 +163,7 @@ class Vcode extends View {
     store.unset("fromRegister", "forgotPasswordOptions");
     KIV.permanentLocalStorage.unset("contactToConfirm");
     if (isNew && !isOnTheWay(KIV)) {
-      KIV.changePage("reservations");
+      KIV.changePage("reservations", null, { alert: { type: "success", msg: t("Kiv Account Ready") } });
       return;
     }
     KIV.TM.hide(this.find("#vcode-main-container"));

@@ -89,6 +89,9 @@ function OtpForm() {
       >
         {t("Resend")}
       </UiButton>
+      <UiText color="text_light" size="medium">
+        {t("Kiv Code Receiver Gone")}
+      </UiText>
     </ScreenCard>
   );
 }

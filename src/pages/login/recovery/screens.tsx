@@ -17,6 +17,7 @@ import {
 } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { ScreenCard, useSecondsLeft, WayBack } from "../../../shell/components/index.ts";
+import { readPhoneNumber } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
 import {
   codeLength,
@@ -79,14 +80,14 @@ const isUserName = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) || 
 function ForgotInitialView({ given }: { given?: string }) {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
-  const { username, isPending, additionalField } = useRecovery((state) => state);
+  const { username, isPending, additionalField, isUnknown } = useRecovery((state) => state);
   const [name, setName] = useState(username || given || "");
   const [datum, setDatum] = useState(additionalField.value ?? "");
   const [wrong, setWrong] = useState({ name: false, datum: false });
   const field = useRef<HTMLInputElement>(null);
 
   const submit = (typed: string) => {
-    const text = typed.trim();
+    const text = readPhoneNumber(typed) || typed.trim();
     const faults = { name: !isUserName(text), datum: additionalField.show && !datum.trim() };
     setWrong(faults);
     if (!faults.name && !faults.datum) dispatch(forgotPassword(KIV, text, datum.trim() || null));
@@ -149,6 +150,11 @@ function ForgotInitialView({ given }: { given?: string }) {
       <UiButton size="big" width="100%" onClick={() => submit(name)} e2eid="forgot-password-proceed-btn">
         {t("Proceed")}
       </UiButton>
+      {isUnknown && KIV.config.isAllowedGuestRegistration() && (
+        <UiButton size="big" width="100%" type="light" onClick={() => KIV.changePage("profile", "profile/register")}>
+          {t("Register")}
+        </UiButton>
+      )}
     </ScreenCard>
   );
 }
@@ -156,7 +162,9 @@ function ForgotInitialView({ given }: { given?: string }) {
 function ForgotCodeView() {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
-  const { isSentBySms, attempt, resendAt, unanswered = "" } = useRecovery((state) => state);
+  const { isSentBySms, attempt, resendAt, unanswered = "", username } = useRecovery((state) => state);
+  // An identity number says nothing about where the code went.
+  const isReceiver = isSentBySms ? validator.isPhoneNumber(username) : username.includes("@");
   const [length] = useState(() => codeLength(KIV));
   const [code, setCode] = useState(unanswered);
   const secondsLeft = useSecondsLeft(resendAt);
@@ -173,6 +181,7 @@ function ForgotCodeView() {
           ? t("KIV Enter Temporary Code Description SMS", [length])
           : t("KIV Enter Temporary Code Description Email", [length])}
       </Line>
+      {isReceiver && <Line>{username}</Line>}
       {attempt.isWrong && (
         <div role="alert">
           <UiText color="danger" size="medium">
@@ -202,6 +211,7 @@ function ForgotCodeView() {
           </button>
         </div>
       )}
+      <Line>{t("Kiv Code Receiver Gone")}</Line>
     </ScreenCard>
   );
 }

@@ -35,6 +35,8 @@ export interface RecoveryState {
   /** A request is on its way. */
   isPending: boolean;
   username: string;
+  /** The clinic knows nobody of this name, who may never have had an account. */
+  isUnknown?: boolean;
   /** The second datum, once the platform has asked for it. */
   additionalField: { show: boolean; type: number; placeholder: string; key: string; value: string | null };
   /** The code went by text message, not by e-mail. */
@@ -160,7 +162,7 @@ export const forgotPassword =
       dispatch(changed({ username: name }));
       dispatch(additionalFieldChanged({ value: datum }));
     }
-    dispatch(changed({ isPending: true }));
+    dispatch(changed({ isPending: true, isUnknown: false }));
     KIV.execute("KIV:clearAlert");
     const { username, additionalField } = getState();
     const outcome = awaitOutcome(KIV, { about: t("Password Recovery Title") });
@@ -184,6 +186,7 @@ export const forgotPassword =
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope;
       const view = refusedViews[answer?.exception ?? ""];
+      dispatch(changed({ isUnknown: answer?.exception === "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND" }));
       if (view) {
         dispatch(changed({ resendAt: nextSending(KIV) }));
         dispatch(openView(KIV, view));

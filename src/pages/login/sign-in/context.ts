@@ -27,6 +27,7 @@ export interface SignInParameters {
   fromRegister?: string;
   /** A relative who is saved as soon as the parent has signed in. */
   familyToAdd?: Partial<UserFields> | null;
+  nameOfHolder?: string;
   selectedAvl?: Visit["selected"];
   selectedAvl_searchObj?: Visit["selectedFor"];
   /** How a new password was sent, told by the platform. */
@@ -67,8 +68,8 @@ const userOfAddress = ({ querystring }: Kiv) => (querystring.doLogin === "true" 
 
 export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const { config } = KIV;
-  const { fromRegister, fromForgot, familyToAdd, phone } = parameters;
-  const names = [phone, relativeAddress(KIV, familyToAdd), fromRegister, fromForgot, userOfAddress(KIV)];
+  const { fromRegister, fromForgot, familyToAdd, nameOfHolder, phone } = parameters;
+  const names = [phone, nameOfHolder, relativeAddress(KIV, familyToAdd), fromRegister, fromForgot, userOfAddress(KIV)];
   const factor = config.getInstanceConfig("legacyAuthenticationFactor");
   const acceptsIdNumber = config.isSettingOn("idnumberKivRegistration");
   const titleKey = panelTitleKey(wayBack(KIV), config.allowFamilies());

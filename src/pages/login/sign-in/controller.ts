@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { LoginData } from "../../../core/session/login.ts";
-import { waitingRelative } from "../../../core/session/waiting-relative.ts";
+import { nameOfHolder, waitingRelative } from "../../../core/session/waiting-relative.ts";
 import type { View } from "../../../screen/index.ts";
 import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -25,6 +25,7 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
     ...start,
     ...(fromRegister !== undefined && { fromRegister }),
     familyToAdd: waitingRelative(KIV),
+    nameOfHolder: nameOfHolder(KIV),
     ...visit,
   };
 }

@@ -79,6 +79,7 @@ class SignInView extends View {
   override onShow() {
     const { KIV } = this;
     if (this.parameters.status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, this, true);
+    this.beginTyping();
     if (!bookingWaits(KIV)) {
       KIV.trigger("showBack", false);
       return;
@@ -86,6 +87,14 @@ class SignInView extends View {
     // Back to the slots: the summary is what asked for the sign-in and would only ask again.
     const [slots] = wayBack(KIV).route.split("/summary");
     KIV.trigger("showBack", true, () => KIV.changePage("availabilities", slots));
+  }
+
+  /** On a touched screen a keyboard would cover the page, and in a frame the focus belongs to the page around it. */
+  private beginTyping(): void {
+    const { config } = this.KIV;
+    if (config.isMobile() || config.isInIFrame() || !window.matchMedia?.("(hover: hover)").matches) return;
+    const field = this.userField?.value ? this.find("#inputUserPassword") : this.userField;
+    field?.focus({ preventScroll: true });
   }
 
   private get userField() {

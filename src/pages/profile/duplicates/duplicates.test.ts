@@ -50,11 +50,15 @@ it.each([
 it.each([
   ["s###17|You are known", "ok", ["login", "login/forgot", toProfile]],
   ["s###17|You are known", "ko", undefined],
-  ["c###anna@clinic.example|Add a relative", "ko", ["login", "login/forgot/username/anna%40clinic.example", toProfile]],
-  ["c###anna@clinic.example|Add a relative", "ok", ["login", null, { anchor: { page: "search" } }]],
+  [
+    "c###anna@clinic.example|Add a relative",
+    "recover",
+    ["login", "login/forgot/username/anna%40clinic.example", toProfile],
+  ],
+  ["c###anna@clinic.example|Add a relative", "add", ["login", null, { anchor: { page: "search" } }]],
   [
     "c###anna@clinic.example|FORGOT_PASSWORD",
-    "ok",
+    "recover",
     ["login", "login/forgot/username/anna%40clinic.example", toProfile],
   ],
   ["c###anna@clinic.example|Add a relative", "", undefined],
@@ -66,17 +70,27 @@ it.each([
 });
 
 it("keeps the person for the sign-in, without the password", async () => {
-  const page = clinic(ok("c###anna@clinic.example|Add a relative"), { press: "ok" });
+  const page = clinic(ok("c###anna@clinic.example|Add a relative"), { press: "add" });
   await page.pass();
+  const holdersName = "anna@clinic.example";
   expect(page.remember.mock.calls).toEqual([
-    ["familyToAdd", { fname: "Anna", email: "anna@clinic.example", city: "", keptAt: expect.any(Number) }],
+    ["familyToAdd", { fname: "Anna", email: holdersName, city: "", keptAt: expect.any(Number), holdersName }],
   ]);
 });
 
 it("offers no relative where the clinic knows none", async () => {
   const page = clinic(ok("c###anna@clinic.example|Add a relative"), { families: false });
   await page.pass();
-  expect(page.dialogs).toEqual(["Address already exist"]);
+  expect(page.dialogs).toEqual(["anna@clinic.exampleAddress already exist"]);
+});
+
+it.each([
+  ["anna@clinic.example", "email"],
+  ["+393205551001", "phone"],
+])("leads back to the field with %s, which another account has", async (contact, field) => {
+  const page = clinic(ok(`c###${contact}|Add a relative`), { press: "change" });
+  await page.pass();
+  expect(page.showErrors.mock.calls).toEqual([[{ [field]: "Kiv Contact Of Another Account" }]]);
 });
 
 it.each([

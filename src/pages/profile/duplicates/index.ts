@@ -4,6 +4,7 @@ import type { Outcome } from "../../../core/page/outcome.ts";
 import { keepRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
 import { anchorAfterRegistration } from "../anchor-page.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
@@ -25,8 +26,8 @@ function openPasswordRecovery(KIV: Kiv, userName?: string): void {
 }
 
 /** The sign-in that follows adds the person to the family of the contact's holder. */
-function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues): void {
-  keepRelative(KIV, asRecord(data));
+function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues, holder?: string): void {
+  keepRelative(KIV, asRecord(data), holder);
   KIV.changePage("login", null, anchorAfterRegistration(KIV));
 }
 
@@ -38,28 +39,36 @@ async function offerRecovery(KIV: Kiv, message: string): Promise<void> {
   if (answer === "ok") openPasswordRecovery(KIV);
 }
 
-async function explainContact(KIV: Kiv, [userName, message]: string[], data: FormValues): Promise<void> {
+/** Whoever takes the account for their own by mistake would replace another person's password, and book in their name. */
+async function explainContact(
+  KIV: Kiv,
+  [contact = "", message = ""]: string[],
+  data: FormValues,
+  form: FormHandle,
+): Promise<void> {
   const canBeRelative = KIV.config.allowFamilies() && message && message !== FORGOT_PASSWORD;
-  if (canBeRelative) {
-    const answer = await askQuestion(KIV, message, [
-      { action: "ko", label: t("Forgot My User Password") },
-      { action: "ok", label: t("Kiv Sign In To Add Relative") },
-    ]);
-    if (answer === "ko") openPasswordRecovery(KIV, userName);
-    if (answer === "ok") rememberRelativeAndLogin(KIV, data);
-    return;
-  }
-  const answer = await askQuestion(KIV, t("Address already exist"), [
-    { action: "ko", label: t("Cancel") },
-    { action: "ok", label: t("Kiv Recover Password") },
+  const text = `<strong>${escapeMarkup(contact)}</strong><br>${canBeRelative ? message : t("Address already exist")}`;
+  const answer = await askQuestion(KIV, text, [
+    { action: "change", label: t("Kiv Change Contact"), look: "secondary" },
+    { action: "recover", label: t("Forgot My User Password"), look: canBeRelative ? "secondary" : "primary" },
+    ...(canBeRelative ? [{ action: "add" as const, label: t("Kiv Sign In To Add Relative") }] : []),
   ]);
-  if (answer === "ok") openPasswordRecovery(KIV, userName);
+  if (answer === "change")
+    form.showErrors({ [contact.includes("@") ? "email" : "phone"]: t("Kiv Contact Of Another Account") });
+  if (answer === "recover") openPasswordRecovery(KIV, contact);
+  if (answer === "add") rememberRelativeAndLogin(KIV, data, contact);
 }
 
 const tell = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
 
 /** The data to register with, when the match lets the person go on. */
-async function handleMatch(KIV: Kiv, match: Match, data: FormValues, msg?: string): Promise<FormValues | undefined> {
+async function handleMatch(
+  KIV: Kiv,
+  match: Match,
+  data: FormValues,
+  form: FormHandle,
+  msg?: string,
+): Promise<FormValues | undefined> {
   const { code, details } = match;
   const [id = "", message] = details;
   switch (code) {
@@ -69,7 +78,7 @@ async function handleMatch(KIV: Kiv, match: Match, data: FormValues, msg?: strin
       await offerRecovery(KIV, message);
       return undefined;
     case CONTACT_MATCHING:
-      await explainContact(KIV, details, data);
+      await explainContact(KIV, details, data, form);
       return undefined;
     case UNIQUE_MATCHING:
       tell(KIV, t("User Signup Unique Matching"));
@@ -109,5 +118,5 @@ export async function passDuplicateCheck(
   const match = readMatch(answer.return);
   if (!match) return data;
   onRefused("User duplicate");
-  return handleMatch(KIV, match, data, answer.msg);
+  return handleMatch(KIV, match, data, form, answer.msg);
 }

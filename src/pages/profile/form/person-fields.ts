@@ -62,6 +62,12 @@ const nameFields = (context: FormContext): FormField[] => [
   }),
 ];
 
+/** Said once, below the last of those that the identity provider has filled in. */
+function withHint({ settings }: FormContext, fields: FormField[]): FormField[] {
+  const last = settings.variant === "signOn" && fields.findLast(({ isLocked }) => isLocked);
+  return fields.map((field) => (field === last ? { ...field, description: t("Kiv Contacts Locked") } : field));
+}
+
 const contactFields = (context: FormContext): FormField[] => [
   ...ask(context, "contacts", "kivMobile", "phone", {
     kind: "tel",
@@ -304,7 +310,7 @@ const otherFields = (context: FormContext): FormField[] => [
 /** The questions about the person, in the order of the form. */
 export const personFields = (context: FormContext): FormField[] => [
   ...nameFields(context),
-  ...contactFields(context).filter((field) => !isKeptBack(context, field)),
+  ...withHint(context, contactFields(context)).filter((field) => !isKeptBack(context, field)),
   ...personalFields(context),
   ...documentFields(context),
   ...addressFields(context),

@@ -58,11 +58,17 @@ export function startValues(context: FormContext, fields: readonly FormField[]):
 
 const isBlank = (value: FormValue | undefined) => typeof value === "string" && !value.trim();
 
+/** As the form shows it. Typed in groups or small letters, it would make a second account, and open neither. */
+function documentNumber(typed: FormValue | undefined, before: FormValue | undefined): string {
+  const number = String(typed ?? "").trim();
+  return number === String(before ?? "").trim() ? number : number.replace(/\s+/g, "").toUpperCase();
+}
+
 /** Type and number are one answer: neither says anything without the other. */
-function documentOf(context: FormContext, values: FormValues): FormValues {
+function documentOf(context: FormContext, values: FormValues, before: FormValues): FormValues {
   // An invited person types the number alone, to prove who they are.
   if (!("idnumber" in values) || context.settings.variant === "invitation") return {};
-  const idnumber = String(values.idnumber).trim();
+  const idnumber = documentNumber(values.idnumber, before.idnumber);
   if (!idnumber) return { idtype: "", idnumber: "" };
   return { idtype: values.idtype ?? documentTypes(context)[0]?.value ?? "", idnumber };
 }
@@ -86,7 +92,7 @@ export function submission(
     if (field.name === "country" && value === startValue(context, field)) return knownText(context, "country");
     return clearsByNull && field.name.startsWith("custom_") && isBlank(value) ? "null" : value;
   };
-  const document = documentOf(context, values);
+  const document = documentOf(context, values, before);
   const isChanged = (name: string) => String(values[name] ?? "").trim() !== String(before[name] ?? "").trim();
   const ofFields = (wanted: readonly FormField[]) =>
     Object.fromEntries(wanted.map((field) => [field.name, written(field)]));

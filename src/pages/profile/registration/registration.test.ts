@@ -115,7 +115,8 @@ it.each([
     return: { memberid: "9", phone: "123" },
   });
   await saveSpidUser(KIV, "token", ana, identity, form);
-  expect(seen).toEqual([["saved"], ["session", "s1", "9"], page]);
+  const alert = expect.objectContaining({ type: "success" });
+  expect(seen).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert }]]);
   expect(stored.fromRegister).toBe(fromRegister);
 });
 

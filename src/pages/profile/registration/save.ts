@@ -173,12 +173,13 @@ export async function saveSpidUser(
   }
   KIV.setSession(answer.sessionid, answer.return);
   if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
+  const ready = { type: "success" as const, msg: t("Kiv Account Ready") };
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
     KIV.changePage("login", "vcode", forcedPage ? { anchor: { page: forcedPage, route: forcedRoute } } : {});
   } else if (!forcedPage && isOnTheWay(KIV)) {
     // To the time that was chosen before, or wherever else an account was asked for.
-    KIV.goToAnchorPage(null, "search");
+    KIV.goToAnchorPage(ready, "search");
   } else {
-    KIV.changePage(forcedPage ?? "search", forcedPage && forcedRoute);
+    KIV.changePage(forcedPage ?? "search", forcedPage && forcedRoute, { alert: ready });
   }
 }
