@@ -120,6 +120,7 @@ const NOT_FOR_STAFF = [
   "KIV Forgot User Not Retrieved",
   "KIV Max Attempts Description Two",
   "KIV User Blocked Description Two",
+  "Kiv Code Receiver Gone",
   "Kiv Payment Arrived After Cancellation",
   "Kiv Payment Under Way Cancel",
   "Kiv Payment Under Way Cancelled",
