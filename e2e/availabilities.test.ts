@@ -118,6 +118,15 @@ test("a place that cannot be searched does not hide the others", async () => {
   await page.getByText("Some places could not be searched").waitFor();
 });
 
+test("whose session turns out to have ended as they search reads why they have to sign in", async () => {
+  const page = await openListAs("patient", "activityid=201");
+  const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
+  clinic.platform.control({ fail: [{ match: "GET availabilities", status: 200, answer }] });
+  await page.evaluate((hash) => window.location.assign(hash), listOf("activityid=102"));
+  await page.getByRole("button", { name: "Sign in", exact: true }).waitFor();
+  await page.getByText("For your safety, you were signed out.").waitFor();
+});
+
 test("a search that fails says so and can be repeated; a failing next week leaves the shown one", async () => {
   const fail = [{ match: "GET availabilities" }];
   clinic.platform.control({ fail });

@@ -32,11 +32,17 @@ test.each(sizes)("a visitor on %s signs in on the way, books, and sees the appoi
   expect(bookings()).toBe(1);
 });
 
-test("a booking for a relative survives a reload", async () => {
+test("a booking for a relative survives a reload, and the next one is not for the same child", async () => {
   const page = await chooseTime(FOLLOW_UP);
   await app.signIn(page);
   const leo = page.getByRole("option", { name: "Leo Rinaldi" });
+  const time = hook(page, "availabilities-slot-btn").first();
   await leo.click();
+  await page.goBack();
+  await time.waitFor();
+  expect(page.url()).toContain("1002");
+  await page.goForward();
+  await leo.waitFor();
   await page.reload();
   await expect.poll(() => leo.getAttribute("aria-selected")).toBe("true");
   await bookButton(page).click();
@@ -44,6 +50,11 @@ test("a booking for a relative survives a reload", async () => {
   // Back at the summary, the slot is gone because it is booked.
   await page.goBack();
   await page.getByText("Your appointment is booked.").waitFor();
+  await page.goBack();
+  await time.click();
+  await expect
+    .poll(() => page.getByRole("option", { name: "Anna Rinaldi" }).getAttribute("aria-selected"))
+    .toBe("true");
 });
 
 test("whoever has added a child on the way goes back to the free times", async () => {

@@ -110,7 +110,6 @@ test("services are found by their other names, and a notice says how to prepare"
 test("a service that can only be requested offers that, also after signing in", async () => {
   const page = await run.open("#search");
   await choose(page, questions.service, "Dermatology", "Removal of a skin lesion");
-  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
   await page.getByRole("button", { name: "Sign in to ask for an appointment" }).waitFor();
   expect(await search(page).isVisible()).toBe(false);
   expect(await list(page, questions.place).count()).toBe(0);

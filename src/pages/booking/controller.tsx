@@ -227,11 +227,10 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   }
   const booked = slots.length === 0 ? findBooked(KIV, id) : undefined;
   if (booked) {
-    const alert = await bookedBeforeAlert(KIV, booked);
+    const alert = await bookedBeforeAlert(KIV, booked.resids);
     if (!isShown()) return;
     leaveOutOfHistory(KIV);
-    const userid = empty(querystring_obj.userid) ? undefined : (querystring_obj.userid as Id);
-    KIV.goToMyReservations(userid, alert);
+    KIV.goToMyReservations(booked.userid ?? undefined, alert);
     return;
   }
   if (slots.length === 0 && hasSearchFailed(store.getState())) {

@@ -15,7 +15,7 @@ import {
   type StoreAction,
   saveBookingHandOff,
 } from "../../visit/store/index.ts";
-import { changeVisit, endVisit, type KeptForm, readVisit } from "../../visit/visit.ts";
+import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
@@ -42,6 +42,8 @@ export interface SentBooking {
 export interface Booked {
   id: Id | null;
   resids: Id[];
+  /** The patient. */
+  userid?: Id | null | undefined;
 }
 
 const REQUESTS = "complete_profile_flow_params_to_add_reservation";
@@ -264,14 +266,22 @@ export function noteTold(KIV: Kiv, told: Sent): void {
 }
 
 /** The visit is over with that, unless another one has been begun meanwhile. */
-export function rememberBooked(KIV: Kiv, { id }: AvailabilitiesState, resids: Id[]): void {
+export function rememberBooked(
+  KIV: Kiv,
+  { id, bookingData: { userid } }: Pick<AvailabilitiesState, "id" | "bookingData">,
+  resids: Id[],
+): void {
   endOfRequest(KIV);
-  KIV.localStorage.set(BOOKED, { id, resids });
-  if (recallTime(KIV, id)) endVisit(KIV);
+  KIV.localStorage.set(BOOKED, { id, resids, userid });
+  if (!recallTime(KIV, id)) return;
+  // The free times in the browser's history name whom it was for. The next one there is hardly for the same person.
+  const { patient, service } = noteAnswer(KIV, { type: "give", question: "patient", fields: {} });
+  endVisit(KIV);
+  if (!KIV.isAdminLoggedIn()) changeVisit(KIV, { answers: { patient, service } });
 }
 
 /** The appointments, where this slot is gone because the very same person has booked it and has come back to it. */
-export function findBooked(KIV: Kiv, id: Id): Id[] | undefined {
+export function findBooked(KIV: Kiv, id: Id): Booked | undefined {
   const booked = KIV.localStorage.get(BOOKED);
-  return String(booked?.id) === String(id) ? booked?.resids : undefined;
+  return String(booked?.id) === String(id) ? booked : undefined;
 }

@@ -24,6 +24,8 @@ function waitingTime(days: unknown): string {
   return `${days} ${Number(days) === 1 ? t("day") : t("days")}`;
 }
 
+const showsPrices = ({ config }: Kiv): boolean => config.isSettingOn("price");
+
 /** The record with what a row says of its price, its waiting time and its place. */
 export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
   const { price, waiting_time_in_days: days, first_availability_areaTitle: area } = activity;
@@ -34,6 +36,7 @@ export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
     waiting_time_in_days: waitingTime(days),
     first_availability_areaTitle: empty(area) ? NOTHING : area,
     // Services without a price or a free time come last.
+    showsPrices: showsPrices(KIV),
     sortPrice: empty(price) ? "" : price,
     sortDays: isUnknown ? "" : days,
   };
@@ -62,7 +65,7 @@ class ActivitiesWaitingTimes extends View {
   }
 
   override data() {
-    return { isEmpty: this.activities.length === 0 };
+    return { isEmpty: this.activities.length === 0, showsPrices: showsPrices(this.KIV) };
   }
 
   override events() {

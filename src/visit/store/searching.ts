@@ -168,8 +168,9 @@ export const showWeek =
       return dispatch(searchLater(KIV, name, wanted, answers));
     dispatch(changeSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
     reportProblems(KIV, answers);
-    // The page says it in place of the list, with another try. Whoever is offline has to hear why.
-    if (state.slots.data.length === 0 && answers.every(isSearchFailure) && navigator.onLine) {
+    // The page says it in place of the list, with another try. Whoever is offline, or led to the sign-in, has to hear why.
+    const isSaidHere = state.slots.data.length === 0 && answers.every(isSearchFailure) && !KIV.isPageOpening;
+    if (isSaidHere && navigator.onLine) {
       KIV.execute("KIV:clearAlert");
     }
 

@@ -1,11 +1,12 @@
 import type { MouseEvent } from "react";
 import { shallowEqual } from "react-redux";
 import type { Id } from "../../../core/envelope.ts";
+import { formatClockTime } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
 import { classes } from "../../../kit/elements.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { selectAvailability, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 
@@ -17,14 +18,9 @@ export interface ShownSlot {
   reserved?: number | string;
 }
 
-function timeParts({ startTime, startTimeFormat }: ShownSlot): [clock: string, half: string] {
-  if (startTimeFormat) return [startTime, startTimeFormat];
-  return /[ap]m$/.test(startTime) ? [startTime.slice(0, -2).trim(), startTime.slice(-2)] : [startTime, ""];
-}
-
-function timeMarkup(slot: ShownSlot, twelveHours: boolean): string {
-  const [clock, half] = twelveHours ? timeParts(slot) : [slot.startTime, ""];
-  return escapeMarkup(clock) + (half && ` <small class="qv-button__format">${escapeMarkup(half)}</small>`);
+function timeMarkup(KIV: Kiv, { startTime, startTimeFormat = "" }: ShownSlot): string {
+  const time = escapeMarkup(formatClockTime(KIV, startTime + startTimeFormat));
+  return time.replace(/ ([ap]m)$/, ' <small class="qv-button__format">$1</small>');
 }
 
 export type SlotButton = (slot: ShownSlot, isHalfButton?: boolean) => string;
@@ -37,7 +33,6 @@ export function useSlotButton(): SlotButton {
   const KIV = useKiv();
   /** Times at which the patient has something else. Each search brings a new list, which mostly is as empty as before. */
   const conflicts = useAvailabilities((state) => state.conflictingSlots, shallowEqual);
-  const twelveHours = wholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
   return (slot, isHalfButton = false) => {
     const hasConflict = conflicts.length > 0 && conflicts.includes(slot.id);
     const look = classes(
@@ -50,7 +45,7 @@ export function useSlotButton(): SlotButton {
       ? `<span class="qv-visually-hidden">${escapeMarkup(t("Kiv Slot In Conflict"))}</span>`
       : "";
     const attributes = `type="button" class="${look}" value="${escapeMarkup(String(slot.id))}"`;
-    return `<button ${attributes} data-e2eid="availabilities-slot-btn">${timeMarkup(slot, twelveHours)}${note}</button>`;
+    return `<button ${attributes} data-e2eid="availabilities-slot-btn">${timeMarkup(KIV, slot)}${note}</button>`;
   };
 }
 

@@ -3,6 +3,7 @@ import { formatClockTime, humanDateLongFormat, humanDateToDateObj } from "../../
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { groupedTitle } from "../../../utilities/comparable.ts";
 import { type Availability, isHiddenResource, type Solution, shownTitle } from "../../../visit/slot.ts";
 import { isAreaDetailsVisible, ResourceNameLink, RowAvatar } from "../details/index.ts";
 
@@ -14,7 +15,7 @@ function longDate(KIV: Kiv, { start_date, start_date_day_abbr_week = "", start_d
 function serviceTitle(KIV: Kiv, slot: Availability): string {
   const typology = shownTitle(KIV, slot.typologyTitle, slot.portal_typologyTitle);
   const activity = shownTitle(KIV, slot.activityTitle, slot.portal_activityTitle);
-  return `${typology}: ${activity}`;
+  return groupedTitle(typology ?? "", activity ?? "");
 }
 
 /** Several appointments that fit together, told by their first one. */

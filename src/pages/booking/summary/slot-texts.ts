@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { groupedTitle } from "../../../utilities/comparable.ts";
 import { type Availability, shownTitle } from "../../../visit/slot.ts";
 
 /** How the summary names the slots that are being booked. */
@@ -13,8 +14,10 @@ export const insuranceTitle = (KIV: Kiv, slot: Availability) =>
   named(KIV, slot.insurance_title, slot.portal_insurance_title);
 
 /** The kind of service stands beside the doctor's name; where no doctor is named, it stands here. */
-export const activityLine = (KIV: Kiv, slot: Availability, isResourceHidden: boolean): string =>
-  [isResourceHidden && typologyTitle(KIV, slot), slotTitle(KIV, slot)].filter(Boolean).join(": ");
+export function activityLine(KIV: Kiv, slot: Availability, isResourceHidden: boolean): string {
+  const [group, title] = [isResourceHidden ? typologyTitle(KIV, slot) : "", slotTitle(KIV, slot)];
+  return group && title ? groupedTitle(group, title) : group || title;
+}
 
 export const addressLine = ({ address, cp, city }: Availability): string =>
   [address, [cp, city].filter(Boolean).join(" ")].filter(Boolean).join(", ");

@@ -5,6 +5,7 @@ import { showMarkup } from "../../../shell/show-markup.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../widgets/settings.ts";
+import { activityNotice } from "./activity-notice.ts";
 import "./search_notifications_dialog.hbs";
 
 interface Notices {
@@ -39,7 +40,11 @@ class NoticesDialog extends View {
  * something to read.
  */
 export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
-  const notices = { description: activity.get("description"), preparation: activity.get("preparation") };
+  const description = activity.get("description");
+  // The page itself says it beside the button for a request, which the window would cover.
+  const onPage = activityNotice(KIV, activity);
+  const isSaid = onPage?.button !== undefined && onPage.description === description;
+  const notices = { description: isSaid ? "" : description, preparation: activity.get("preparation") };
   const isWanted = KIV.config.isSettingOn("alertNoticesDuringSearch");
   if (!isWanted || (empty(notices.description) && empty(notices.preparation))) return false;
   KIV.execute("KIV:dialog:show", new NoticesDialog(KIV, notices));

@@ -42,13 +42,16 @@ export class SearchRun {
       widget.updateQuerystringRoute();
     }
     const open = new Set<QuestionName>();
+    let isComing = false;
     for (const widget of widgets.filter(this.hasToFill)) {
       const { after, follows, beside } = widget.question;
       widget.narrowedBy = this.laterAnswers(widget);
       const answers = this.narrowing(widget);
       if (widget.filledFor !== answers) widget.abandon();
-      // An earlier list may still take its answer back.
-      const isHeld = [...after, ...follows, ...beside].some((name) => open.has(name));
+      // An earlier list may still take its answer back. The calendar needs none, but would drop under the finger as they come.
+      const isHeld =
+        [...after, ...follows, ...beside].some((name) => open.has(name)) || (widget.name === "Date" && isComing);
+      isComing ||= !widget.hasFailed;
       open.add(widget.name);
       if (!isHeld && !widget.isFilling && !widget.hasFailed) void widget.fillFor(answers);
     }

@@ -1,4 +1,5 @@
 import type { InstanceSettings } from "../../../core/config/instance-settings.ts";
+import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../../../core/requests/base-records.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
@@ -58,20 +59,25 @@ function partsOfDay(start: number, end: number, division: DayDivision): Workingt
   ];
 }
 
-function windows(start: number, end: number): WorkingtimeFields[] {
+function windows(start: number, end: number, write: typeof formatTime): WorkingtimeFields[] {
   return Array.from({ length: MIDNIGHT / WINDOW }, (_, position) => {
     const from = Math.max(start, position * WINDOW);
     const to = Math.min(end, (position + 1) * WINDOW);
     return { from, to };
   })
     .filter(({ from, to }) => from < to)
-    .map(({ from, to }) => between(`${formatTime(from)} - ${formatTime(to)}`, from, to));
+    .map(({ from, to }) => between(`${write(from)} - ${write(to)}`, from, to));
 }
 
 /** The times that a patient can choose on a working day: its parts first, then windows of two hours. */
-export function workingTimes(start: number, end: number, division?: DayDivision): WorkingtimeFields[] {
+export function workingTimes(
+  start: number,
+  end: number,
+  division?: DayDivision,
+  write: typeof formatTime = formatTime,
+): WorkingtimeFields[] {
   if (start === MIDNIGHT && end === 0) return [{ id: "", title: t("No"), minTime: "", maxTime: "" }];
-  const exact = windows(start, end);
+  const exact = windows(start, end, write);
   const parts = division ? partsOfDay(start, end, division) : [];
   // The same hours are offered once.
   return [...parts.filter(({ id }) => !exact.some((one) => one.id === id)), ...exact];
@@ -94,7 +100,8 @@ export class Workingtimes extends BaseCollection<Workingtime> {
     const { dayStart, dayEnd } = answer as { dayStart?: unknown; dayEnd?: unknown };
     const [start, end] = [dayStart, dayEnd].map((minutes) => wholeNumber(minutes));
     if (start === undefined || end === undefined || Number.isNaN(start + end)) return [];
-    return workingTimes(start, end, this.app.config.getInstanceConfig("dayDivision")) as never;
+    const write = (minutes: number) => formatClockTime(this.app, formatTime(minutes));
+    return workingTimes(start, end, this.app.config.getInstanceConfig("dayDivision"), write) as never;
   }
 }
 
