@@ -242,7 +242,14 @@ test("a link of the clinic's signs in for its own address only", async () => {
   const title = page.getByRole("heading", { name: "Appointments", exact: true });
   await title.waitFor();
   await page.reload();
-  await title.waitFor();
+  // The way back from the provider is an address of its own.
+  await page.getByRole("button", { name: "Tue 10 February, 08:30" }).click();
+  const pay = page.getByRole("button", { name: /^Pay €/ });
+  await page.getByRole("button", { name: "Pay now" }).or(pay).click();
+  await pay.click();
+  await page.getByLabel("Card number").fill("4000 0000 0000 1000");
+  await pay.click();
+  await page.getByText("Your payment has arrived.").waitFor();
 
   const next = await app.openBeside(page, "#reservations");
   await next.getByRole("button", { name: "Sign in", exact: true }).waitFor();
