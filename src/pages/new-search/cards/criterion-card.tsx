@@ -10,6 +10,7 @@ import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection, wishTitle } from "../criteria/items.ts";
 import { isAnswered } from "../criteria/keys.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
+import { isSuggested } from "../criteria/wizard.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
 import { DateAnswers } from "../lists/date-answers.tsx";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -81,13 +82,17 @@ function Question({ criterion }: { criterion: Criterion }) {
 }
 
 /** An answer that was given before and does not fit the others any more. */
-export function Missed({ criterion: { name, missed, cart } }: { criterion: Criterion }) {
+export function Missed({ criterion }: { criterion: Criterion }) {
+  const { settings } = useSearch();
+  const { name, missed, cart } = criterion;
   const services = useSearchState((state) => state.multipleCart.cart);
   const given = name === "activities" ? services.map(({ activityid }) => activityid) : cart.map(({ id }) => id);
   const title = missed && wishTitle(missed, given);
   // A link may ask by number alone for a doctor who has left the clinic.
   const isNameless = missed && !title && !isNoSelection(missed) && name === "resources";
-  return title || isNameless ? (
+  // Nobody misses what only the page had proposed.
+  const isOwn = !isSuggested({ ...criterion, selected: null, cart: [], prevSelection: missed }, settings);
+  return isOwn && (title || isNameless) ? (
     <p className="criterion-card__missed" role="status">
       {title ? t("Kiv Criterion Missed", [title]) : t("Kiv Doctor Missed")}
     </p>

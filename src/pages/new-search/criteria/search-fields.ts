@@ -212,7 +212,9 @@ export function answerEvents(criterion: Criterion, answers: Answers): AnswerEven
 
 /** Whether the criterion's answer is the one that was wanted. */
 export function answersWish(criterion: Criterion, wish: PreviousSelection): boolean {
-  const given = criterionToSearchFields(criterion);
+  const fields = criterionToSearchFields(criterion);
+  // A set of services is chosen like any other service.
+  const given: Fields = { bundle_activityid: fields.activityid, ...fields };
   const wanted = wishFields(criterion, wish);
   return Object.entries(wanted).every(([name, value]) => !value || isName(name) || sameId(value, given[name]));
 }

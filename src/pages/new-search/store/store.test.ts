@@ -600,6 +600,7 @@ it("books a set with its contents, and leaves nothing of it to the next search",
 
   const again = await open(route());
   await vi.waitFor(() => expect(again.search.getState().bundle).toMatchObject({ activityid: "900" }));
+  await vi.waitFor(() => expect(again.criterion("activities")).toMatchObject({ hasFetched: true, missed: null }));
   again.choose("activities", "101");
   expect(again.search.getState()).toMatchObject({ bundle: null, multipleCart: { cart: [], mode: null } });
   expect(again.search.searchObject.toJSON()).toMatchObject({ bundle_activityid: "", all_activityids: [] });
