@@ -35,17 +35,27 @@ it("keeps a service by another name and says by which", () => {
 
 const groups = [
   named("Any", { subData: [] }),
-  named("Cardiology", { subData: [named("First visit"), named("Check of the heart")] }),
+  named("Cardiology", { subData: [named("First visit"), named("Check of the heart", { synonyms: ["ECG", "Tracé"] })] }),
   named("Eyes and sight", { subData: [named("First visit"), named("Lenses")] }),
 ];
 
 test.each([
   ["cardiology", "Cardiology [First visit, Check of the heart]"],
   ["visit first", "Cardiology [First visit], Eyes and sight [First visit]"],
-  ["sight eyes", ""],
+  ["Cardiology: First visit", "Cardiology [First visit]"],
+  ["trace cardio", "Cardiology [Check of the heart]"],
+  ["heart ecg", "Cardiology [Check of the heart]"],
+  ["visit sight", "Eyes and sight [First visit]"],
+  ["visit ecg", ""],
+  [": ", ""],
   [" ", "Cardiology [First visit, Check of the heart], Eyes and sight [First visit, Lenses]"],
 ])("finds in groups what %j means", (text, found) => {
   expect(titles(filterTwoLevelItems(groups, text))).toBe(found);
+});
+
+it("says by which other name a service is found that fits with its group only", () => {
+  const [found] = filterTwoLevelItems(groups, "cardiology tracé");
+  expect(found?.subData).toMatchObject([{ synonymsFiltered: ["Tracé"], filteredValue: "trace" }]);
 });
 
 const leaf = (title: string) => named(title, { insurance_id: title });

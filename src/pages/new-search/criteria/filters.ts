@@ -46,14 +46,38 @@ function typedText(text: string) {
 
 export const filterOneLevelItems = (items: readonly Item[], text: string): Item[] => typedText(text).fitting(items);
 
+const withEntries = (groups: readonly Item[], entriesOf: (group: Item) => Item[]): Item[] =>
+  groups.flatMap((group) => {
+    const subData = entriesOf(group);
+    return subData.length > 0 ? [{ ...group, subData }] : [];
+  });
+
+/** Entries of which each typed word stands in the group, the title or another name, as in "Cardiology: ECG". */
+function filterByAnyName(groups: readonly Item[], text: string): Item[] {
+  const words = comparable(text)
+    .split(/[\s:]+/)
+    .filter(Boolean);
+  if (words.length < 2) return [];
+  return withEntries(groups, (group) =>
+    (group.subData ?? []).flatMap((entry) => {
+      const shown = `${toCompare(group.title)} ${toCompare(entry.title)}`;
+      const [missing, ...others] = words.filter((word) => !shown.includes(word));
+      if (missing === undefined) return [entry];
+      const names = entry.synonyms?.filter((name) => toCompare(name).includes(missing)) ?? [];
+      const fits =
+        names.length > 0 && others.every((word) => entry.synonyms?.some((name) => toCompare(name).includes(word)));
+      return fits ? [{ ...entry, synonymsFiltered: names, filteredValue: missing }] : [];
+    }),
+  );
+}
+
 /** A group whose name fits comes with all its entries, any other with those that fit. */
 export function filterTwoLevelItems(groups: readonly Item[], text: string): Item[] {
   const typed = typedText(text);
-  return groups.flatMap((group) => {
-    if (typed.contains(group)) return [group];
-    const subData = typed.fitting(group.subData ?? []);
-    return subData.length > 0 ? [{ ...group, subData }] : [];
-  });
+  const found = groups.flatMap((group) =>
+    typed.contains(group) ? [group] : withEntries([group], ({ subData = [] }) => typed.fitting(subData)),
+  );
+  return found.length > 0 ? found : filterByAnyName(groups, text);
 }
 
 const isPlan = (entry: Item | undefined) => entry !== undefined && !entry.insurance_id;
