@@ -7,6 +7,7 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
+import { aboutVisit } from "../../records/about-visit.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
 import { paymentDeadline } from "../../records/reservation-payment.ts";
@@ -15,6 +16,7 @@ import { toldApart } from "../../records/user-fields.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
 import { type Availability, insuranceIdOf } from "../../visit/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader } from "../../visit/store/index.ts";
 import { isForAccountOwner } from "../../visit/visit.ts";
@@ -250,7 +252,12 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const request = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
   const told = withProblem(due.length > 0 ? { type: "warning", msg: request } : { type: "success", msg }, problem);
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
-  const alert = outcome.isHere() ? alertHere(KIV, booking, booked ?? {}, told) : told;
+  const times = slots.map((slot) => {
+    const { activityTitle, start_date, startTime } = slot;
+    return escapeMarkup(aboutVisit(KIV, { memberid: KIV.getLoggedUserId(), activityTitle, start_date, startTime }));
+  });
+  const named = { ...told, msg: `${told.msg ?? ""} ${times.join("; ")}.`.trim() };
+  const alert = outcome.isHere() ? alertHere(KIV, booking, booked ?? {}, named) : told;
   // A single payment can be made at once; several are chosen from the list.
   const [bill] = due.length === 1 && !KIV.isAdminLoggedIn() ? due : [];
   const id = bill && empty(bill.payment_with_sincro) && client_return[bill.client_availabilityid ?? ""];

@@ -106,6 +106,17 @@ describe("the form", () => {
   });
 });
 
+it("leads to the first missing answer on the page, whatever the numbers of the services", () => {
+  const store = withSlots(bookingKiv(), slot());
+  const missing = { custom_0: makeBookingField("", { required: true }) };
+  store.dispatch(
+    setSelectedAvailabilities(["901", "412"].map((client_availabilityid) => slot({ client_availabilityid }))),
+  );
+  const second = { custom_0: makeBookingField("", { required: true }) };
+  store.dispatch(setBookingData({ customFields: { 412: second, 901: missing } }));
+  expect(findFailures(store.getState()).map(({ id }) => id)).toEqual([missing.custom_0.id, second.custom_0.id]);
+});
+
 it("sends the slot with its answers, and nothing that is only for show", () => {
   const { KIV, replies } = bookingKiv({}, { querystring: { lead_id: "9", reservation_tags: "spring" } });
   const store = withSlots({ KIV, replies } as ReturnType<typeof bookingKiv>, slot());

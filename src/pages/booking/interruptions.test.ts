@@ -36,7 +36,14 @@ describe("a connection that breaks while the booking is sent", () => {
     app.replies["GET reservations"] = list(booked, { ...booked, resid: "901", startTime: "10:00" });
     await app.comeBack();
     expect(goToMyReservations.mock.calls).toMatchObject([
-      ["5", { type: "success", msg: "Kiv Bookings Found", ignoreTimeout: true }],
+      [
+        "5",
+        {
+          type: "success",
+          msg: expect.stringMatching(/^Kiv Bookings Found .*, 09:00; .*, 10:00\.$/),
+          ignoreTimeout: true,
+        },
+      ],
     ]);
   });
 

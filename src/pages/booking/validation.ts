@@ -63,21 +63,25 @@ const order = [
 
 /** What is missing, in the order in which the patient is led to it. */
 export function findFailures(state: AvailabilitiesState): Failure[] {
-  const { bookingData } = state;
+  const { bookingData, selectedAvailabilities } = state;
+  const positionOf = (id: string) => selectedAvailabilities.findIndex((slot) => slot.client_availabilityid === id);
+  /** As the slots stand on the page: a record begins with the lowest number. */
+  const bySlot = <Answers>(record: Record<string, Answers> = {}) =>
+    Object.entries(record).sort(([one], [other]) => positionOf(one) - positionOf(other));
   const failures: Failure[] = [];
   const check = (field: BookingField | undefined, mark: Mark, value = field?.data) => {
     if (field?.required && !isAnswered(field, value)) failures.push({ id: field.id, mark });
   };
   for (const name of order) {
     if (name === "customFields") {
-      for (const [id, fields] of Object.entries(bookingData.customFields ?? {})) {
+      for (const [id, fields] of bySlot(bookingData.customFields)) {
         for (const [key, field] of Object.entries(fields)) {
           const value = field.type === CUSTOM_FIELD_UPLOAD ? documentsOf(state, field) : field.data;
           check(field, setCustomFieldError({ id, field: key }), value);
         }
       }
     } else if (name === "summary") {
-      for (const [id, note] of Object.entries(bookingData.summary ?? {})) check(note, setReservationNoteError(id));
+      for (const [id, note] of bySlot(bookingData.summary)) check(note, setReservationNoteError(id));
     } else {
       check(bookingData[name], setBookingFieldError(name));
     }

@@ -222,9 +222,15 @@ test("whoever moves a visit sees its own doctor first", async () => {
 
 describe("without free times", () => {
   test.each([
-    ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "with your insurance"],
+    ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "another way of paying"],
     ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No free times found"],
     ["several services", { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] }, true, "one by one"],
+    [
+      "several services in the afternoon",
+      { all_activityids: ["1", "2"], minTime: "12:00" },
+      true,
+      "another time of day",
+    ],
   ])("the card speaks of %s", async (_case, query, isMultiple, text) => {
     await open({ slots: [], query, isMultiple });
     expect(screen.getByRole("status").textContent).toContain(text);

@@ -24,7 +24,6 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
   const { solutionid, availabilities, duration } = solution;
   const [first] = availabilities;
   if (!first) return null;
-  const showResource = !isHiddenResource(KIV, first);
   return (
     <article className="qv-solution" data-e2eid="multiple-availabilities-slots-container">
       <h2 className="qv-solution__date">
@@ -42,9 +41,9 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
       )}
       {availabilities.map((slot) => (
         <div key={slot.id} className="qv-solution__slot">
-          <RowAvatar {...slot} showResource={showResource} />
+          <RowAvatar {...slot} showResource={!isHiddenResource(KIV, slot)} />
           <div className="qv-solution__texts">
-            <ResourceNameLink name={slot.resourceName} show={showResource} />
+            <ResourceNameLink name={slot.resourceName} show={!isHiddenResource(KIV, slot)} />
             <div>{serviceTitle(KIV, slot)}</div>
           </div>
           <strong>{formatClockTime(KIV, slot.startTime)}</strong>
