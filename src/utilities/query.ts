@@ -66,12 +66,16 @@ export function decodeQuery(text: string): string {
  * Writes the patient into the search that a route carries, where other pages and a reload find the choice again. The
  * rest of the search stays as it is written, lists included.
  */
-export function routeForUser(route: string, userid: string | number | null): string {
+export const routeForUser = (route: string, userid: string | number | null): string =>
+  routeWith(route, "userid", userid || null);
+
+/** The route with another value of one of its criteria; null takes it out. */
+export function routeWith(route: string, name: string, value: string | number | null): string {
   return route.replace(/(\/query\/)([^/]*)/, (_, start: string, segment: string) => {
     const criteria = decodeQuery(segment)
       .split("&")
-      .filter((pair) => pair !== "" && !pair.startsWith("userid="));
-    if (userid) criteria.push(`userid=${encodeURIComponent(userid)}`);
+      .filter((pair) => pair !== "" && !pair.startsWith(`${name}=`));
+    if (value !== null) criteria.push(`${name}=${encodeURIComponent(value)}`);
     return start + encodeQuery(criteria.join("&"));
   });
 }

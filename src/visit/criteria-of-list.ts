@@ -4,6 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import type { SearchObject } from "../records/search-object.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { omitKeys } from "../utilities/record-keys.ts";
 import { withoutUselessDays } from "./proposed-days.ts";
 import type { SearchCriteria } from "./store/state.ts";
 
@@ -19,7 +20,9 @@ export function criteriaOfList(
   search?.load(query, KIV.querystring);
   // No criterion of the platform's, but the search page opens with it again.
   if (!empty(query.localization)) search?.set({ localization: query.localization as Id });
-  const criteria: SearchCriteria = { ...search?.getFiltersToSearch() };
+  const found: SearchCriteria = { ...search?.getFiltersToSearch() };
+  // Who pays stays as open as it was asked for.
+  const criteria = "insuranceid" in query || !empty(found.insuranceid) ? found : omitKeys(found, ["insuranceid"]);
   const isMoving = !empty(criteria.reservationid) && String(moved.resid) === String(criteria.reservationid);
   if (isMoving) criteria.start_date = moved.start_date;
   if (!isMultiple && empty(query.init_start_date)) {

@@ -23,6 +23,10 @@ export interface Solution {
   duration: number;
 }
 
+/** The slot itself, or every slot of a solution. */
+export const slotsIn = (entry: Availability | Solution): Availability[] =>
+  "solutionid" in entry ? entry.availabilities : [entry];
+
 export interface SlotReturn {
   results?: { availabilities?: Availability[] };
   solutions?: Solution[];

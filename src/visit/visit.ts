@@ -30,6 +30,8 @@ export interface ChosenTime {
   areaStates: Record<string, AreaSearchState>;
   /** In which the platform named what was found. */
   lang: string;
+  /** It was found for an insurance that somebody has named. */
+  isPayerChosen?: boolean;
 }
 
 /** What was typed for a booking, for when the person comes back to it. */

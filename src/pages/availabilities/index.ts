@@ -8,9 +8,10 @@ import { noteOrigin } from "../../shell/list-place.ts";
 import { makeRoomIn } from "../../shell/next-on-kiosk.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
-import { decodeQuery, encodeFormData, encodeQuery, routeForUser } from "../../utilities/query.ts";
+import { decodeQuery, encodeFormData, encodeQuery, routeForUser, routeWith } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { questions } from "../../visit/answers.ts";
+import { withLastInsurance } from "../../visit/payer.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
 import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
@@ -45,6 +46,17 @@ function followWithPatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   const route = KIV.getCurrentRoute();
   if (asked !== userid && route) {
     KIV.navigate(routeForUser(route, userid ?? ""), { trigger: false, replace: true }, true);
+  }
+  return followed;
+}
+
+/** Written into the address, the insurance holds for whoever reads it: the way back, a reload, the booking. */
+function followWithInsurance(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
+  const followed = empty(criteria.reservationid) ? withLastInsurance(KIV, criteria) : criteria;
+  const route = KIV.getCurrentRoute();
+  if (followed !== criteria && route) {
+    const paid = routeWith(route, "insuranceid", followed.insuranceid as Id);
+    KIV.navigate(paid, { trigger: false, replace: true }, true);
   }
   return followed;
 }
@@ -103,10 +115,12 @@ export function register(KIV: Kiv): void {
   };
 
   const show = (query: Segment, forced?: Segment) => {
-    const querystringObj = readVisited(KIV, query);
+    const visited = readVisited(KIV, query);
+    const querystringObj = followWithInsurance(KIV, visited);
+    const isPayerFilledIn = querystringObj !== visited;
     const open = () => {
       rememberForced(forced);
-      showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj) });
+      showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj), isPayerFilledIn });
     };
     const { reservationid, userid } = querystringObj as MovedCriteria;
     run(async () => {

@@ -1,7 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { Availability, Solution } from "../../visit/slot.ts";
+import { type Availability, type Solution, slotsIn } from "../../visit/slot.ts";
 import {
   type AvailabilitiesStore,
   answersWith,
@@ -22,9 +22,6 @@ import { isSummaryOpen } from "./rules.ts";
 
 /** What a sign-in was told of the booking. */
 const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
-
-const slotsIn = (entry: Availability | Solution): Availability[] =>
-  "solutionid" in entry ? entry.availabilities : [entry];
 
 /** The chosen slot, or every slot of the chosen solution: from the list, as it was kept, or from a search. */
 export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {

@@ -1,4 +1,3 @@
-import type { Flag } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { prescriptionSearch } from "../../records/prescription-search.ts";
 import type { Criterion } from "../../records/search-object.ts";
@@ -6,14 +5,9 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
+import { withLastInsurance } from "../../visit/payer.ts";
 import { takeProposal } from "../../visit/proposed-days.ts";
-import { followAddress, isForAccountOwner, readVisit } from "../../visit/visit.ts";
-
-declare module "../../core/config/instance-settings.ts" {
-  interface InstanceSettings {
-    preSelectLastBookedInsurance: Flag;
-  }
-}
+import { followAddress, readVisit } from "../../visit/visit.ts";
 
 type Values = Partial<Record<Criterion | "localization", unknown>>;
 
@@ -26,16 +20,6 @@ const answered = [
   "localization",
   "resourceid",
 ] as const;
-
-/** The patient's last insurance, unless the address already says something about the insurance. */
-function lastBookedInsurance(KIV: Kiv, criteria: Values, prefilters: Values): Values {
-  const insuranceid = KIV.isLoggedIn() ? KIV.getLoggedUserDataField("insuranceid") : undefined;
-  const isDecided = criteria.insuranceid !== undefined || !empty(prefilters.insuranceid);
-  const isWanted =
-    KIV.config.isSettingOn("preSelectLastBookedInsurance") && KIV.config.isSearchWidgetEnabled("insurances");
-  const isOwn = isForAccountOwner(KIV, criteria.userid);
-  return isWanted && isOwn && !isDecided && !empty(insuranceid) ? { insuranceid } : {};
-}
 
 /** A search near an address opens with that address, and one for a place of the clinic with the clinic's places. */
 function showSearchedPlace({ searchObject, widgets, constants }: Kiv): void {
@@ -88,7 +72,7 @@ export function search(KIV: Kiv, query: string): void {
     prefilters.activityid = prescription?.activityid;
   }
   const { searchObject } = KIV;
-  searchObject?.load({ ...criteria, ...lastBookedInsurance(KIV, criteria, prefilters) }, prefilters);
+  searchObject?.load(withLastInsurance(KIV, criteria), prefilters);
   // Not a criterion of the platform's, so that loading leaves it out.
   const { localization } = criteria;
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });

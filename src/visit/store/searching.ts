@@ -3,6 +3,8 @@ import { HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { pause } from "../../utilities/pending.ts";
+import { routeWith } from "../../utilities/query.ts";
+import type { VisitFields } from "../answers.ts";
 import { findDeviceCalendarConflicts } from "../device-conflicts.ts";
 import {
   areaStatesOf,
@@ -58,15 +60,26 @@ export function request(
   return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true, isQuiet);
 }
 
+/** Searches the days of these times once more, perhaps with another insurance. */
+export const searchTimesAgain =
+  (KIV: Kiv, chosen: readonly Availability[], payer: VisitFields = {}): StoreAction<Promise<SlotAnswer[]>> =>
+  async (_, getState) => {
+    const search = searchOf(getState(), "main");
+    const { searchParams: before } = search;
+    const searchParams = isMultipleRequest(before)
+      ? { ...before, querystring: { ...before.querystring, ...payer } }
+      : { ...before, ...payer };
+    return request(KIV, { ...search, searchParams }, { page: 1, start_date: chosen[0]?.start_date });
+  };
+
 /**
  * The same times in the language of now. One that this search does not offer stays as it is: it may have been taken, or
  * chosen for another insurance.
  */
 export const translateTimes =
   (KIV: Kiv, chosen: readonly Availability[]): StoreAction<Promise<Availability[]>> =>
-  async (_, getState) => {
-    const wanted: WantedWeek = { page: 1, start_date: chosen[0]?.start_date };
-    const answers = await request(KIV, searchOf(getState(), "main"), wanted);
+  async (dispatch) => {
+    const answers = await dispatch(searchTimesAgain(KIV, chosen));
     const found = [...answers.flatMap(slotsOf), ...answers.flatMap(solutionsOf).flatMap((one) => one.availabilities)];
     const isSame = (one: Availability, other: Availability) =>
       String(one.id) === String(other.id) && String(one.insuranceid) === String(other.insuranceid);
@@ -148,6 +161,11 @@ const searchLater =
     if (isStillWanted(KIV, getState(), name, wanted)) await dispatch(showWeek(KIV, { ...wanted }));
   };
 
+/** The platform knows, and there are none. */
+const hasNoTimes = (answers: readonly SlotAnswer[]): boolean =>
+  !answers.some(isSearchFailure) &&
+  answers.every((answer) => slotsOf(answer).length + solutionsOf(answer).length === 0);
+
 /** Searches a week for the current view and shows it. */
 export const showWeek =
   (KIV: Kiv, wanted: WantedWeek): StoreAction<Promise<void>> =>
@@ -160,6 +178,11 @@ export const showWeek =
     const answers = await request(KIV, searchOf(getState(), name), wanted);
     const state = getState();
     if (!isStillWanted(KIV, state, name, wanted)) return;
+    if (wanted.isPayerFilledIn && hasNoTimes(answers)) {
+      const route = routeWith(KIV.getCurrentRoute() ?? "", "insuranceid", "");
+      KIV.navigate(route, { trigger: true, replace: true });
+      return;
+    }
 
     const search = searchOf(state, name);
     const outcome = classifyAvailabilitiesResponses(KIV, answers);

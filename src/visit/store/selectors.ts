@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { OperatorDay, WeekRow } from "../grouping/rows.ts";
+import { isPayerNamed } from "../payer.ts";
 import { isSearchFailure } from "../search-answers.ts";
 import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
 import type { SearchName } from "./fields.ts";
@@ -8,6 +9,7 @@ import {
   type AvailabilitiesState,
   type AvailabilitiesView,
   COMPARED_VIEW,
+  isMultipleRequest,
   NEIGHBOUR_VIEW,
   RESOURCE_NEXT_AVAILABILITIES_VIEW,
   type SearchResultSlice,
@@ -40,6 +42,12 @@ export const currentSearch = (state: State): SearchResultSlice =>
 export function hasSearchFailed(state: State): boolean {
   const { rawResponse } = currentSearch(state);
   return rawResponse.length > 0 && rawResponse.every(isSearchFailure);
+}
+
+/** Whether somebody has named the insurance whose times the list shows. */
+export function isPayerChosen(state: State): boolean {
+  const { searchParams } = currentSearch(state);
+  return isPayerNamed(isMultipleRequest(searchParams) ? searchParams.querystring : { ...searchParams });
 }
 
 export const currentPage = (state: State): number => currentSearch(state).pageCounter;

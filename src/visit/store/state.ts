@@ -61,6 +61,8 @@ export interface WantedWeek {
   before?: string;
   /** First days of the pages that are jumped over. */
   startDatePages?: Record<number, string>;
+  /** Nobody has chosen the insurance: where it has no free times, those without it are shown. */
+  isPayerFilledIn?: boolean;
 }
 
 export interface SearchResultSlice {

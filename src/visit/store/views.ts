@@ -2,7 +2,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Criterion, SearchObject } from "../../records/search-object.ts";
 import { goBackToList } from "../../shell/list-place.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { encodeQuery } from "../../utilities/query.ts";
+import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { withoutOpenPayer } from "../payer.ts";
 import { readVisit } from "../visit.ts";
 import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog, setOpened } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
@@ -103,7 +104,7 @@ function searchCriteria(KIV: Kiv): string {
     return [search.toQuerystringNotEmpty(), ...declined(search)].filter(Boolean).join("&");
   }
   search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
-  return search?.toQuerystring() ?? "";
+  return search ? encodeFormData(withoutOpenPayer(KIV, search.attributes)) : "";
 }
 
 /** The search page with what has been chosen there. */

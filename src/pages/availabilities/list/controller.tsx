@@ -7,12 +7,15 @@ import {
   isRescheduling,
   loadAvailabilitiesSearch,
   type SearchCriteria,
+  showWeek,
 } from "../../../visit/store/index.ts";
 import { AvailabilitiesPage } from "./page.tsx";
 
 export interface SlotListOptions {
   querystringObj: SearchCriteria;
   isMultiple: boolean;
+  /** The insurance is the patient's last one, which nobody has chosen for this visit. */
+  isPayerFilledIn?: boolean;
 }
 
 /** Whether the page's state belongs to the search: a link in the same window may lead from one search to another. */
@@ -29,7 +32,7 @@ function isOpen(KIV: Kiv, query: SearchCriteria): boolean {
 }
 
 /** Shows the free slots; a list that was left for the booking summary comes back as it was. */
-export function showSlotList(KIV: Kiv, { querystringObj, isMultiple }: SlotListOptions): void {
+export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isPayerFilledIn }: SlotListOptions): void {
   const app = KIV.AvailabilitiesApp;
   if (!isOpen(KIV, querystringObj)) {
     if (app.store) app.searchObject = new SearchObject();
@@ -38,6 +41,8 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple }: SlotListO
   }
   const { store } = app;
   // Before the page is drawn, so that the platform already searches in the meantime.
-  if (store?.getState().slots.data.length === 0) void store.dispatch(fetchAvailabilities(KIV));
+  if (store?.getState().slots.data.length === 0) {
+    void store.dispatch(isPayerFilledIn ? showWeek(KIV, { page: 1, isPayerFilledIn }) : fetchAvailabilities(KIV));
+  }
   KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store));
 }

@@ -2,8 +2,7 @@ import { classes } from "../../../kit/elements.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { WayBack } from "../../../shell/components/index.ts";
-import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { questions } from "../../../visit/answers.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import type { ListHeader } from "../../../visit/grouping/rows.ts";
 import {
   type AvailabilitiesState,
@@ -11,6 +10,7 @@ import {
   currentSearch,
   handleBackButton,
   isMultipleRequest,
+  isPayerChosen,
   isRescheduling,
   useAvailabilities,
   useStoreAction,
@@ -24,7 +24,7 @@ interface TitlesProps {
 function hasChosenPayer(state: AvailabilitiesState): boolean {
   const { searchParams } = currentSearch(state);
   if (!searchParams || isMultipleRequest(searchParams) || isRescheduling(state)) return true;
-  return questions.insurance.some((name) => !realEmpty(searchParams[name]));
+  return isPayerChosen(state);
 }
 
 function Titles({ header: { typologyTitle, activityTitle, insurance_title, insuranceid } }: TitlesProps) {

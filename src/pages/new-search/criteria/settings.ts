@@ -2,6 +2,7 @@ import type { Digits, Flag, Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { lastInsurance } from "../../../visit/payer.ts";
 import type { LocationName } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -133,7 +134,7 @@ export function readSearchSettings(KIV: Kiv): SearchSettings {
       KIV.isLoggedIn() && !isOperator && config.isSettingOn("preSelectLastBookedResourceByTypology")
         ? KIV.getLoggedUserId()
         : undefined,
-    lastInsurance: String(asked("insurances", KIV.getLoggedUserDataField("preSelectLastBookedInsurance")) ?? ""),
+    lastInsurance: String(lastInsurance(KIV) ?? ""),
     lastArea: asked("areas", KIV.getLoggedUserDataField("preSelectLastBookedArea")),
   };
 }

@@ -4,6 +4,7 @@ import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
+import { withLastInsurance } from "../../../visit/payer.ts";
 import { takeProposal } from "../../../visit/proposed-days.ts";
 import { changeVisit, followAsWish, isForAccountOwner } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
@@ -50,18 +51,16 @@ const lowerCase = (fields: Wishes): Wishes => ({
   ...(typeof fields.region === "string" && { region: fields.region.toLowerCase() }),
 });
 
-/** The patient's last insurance and place, unless the link already says something about them. */
-function lastBooked(settings: SearchSettings, wishes: Wishes, prefilters: Wishes): Wishes {
-  const { lastInsurance, lastArea } = settings;
+/** The patient's last place, unless the link already says something about it. */
+function lastPlace({ lastArea, locationName }: SearchSettings, wishes: Wishes, prefilters: Wishes): Wishes {
   const isOpen = (...names: string[]) => names.every((name) => wishes[name] === undefined && empty(prefilters[name]));
   const lower = (text: string | undefined) => (text ?? "").toLowerCase();
   return {
-    ...(lastInsurance && isOpen("insuranceid") && { insuranceid: lastInsurance }),
     ...(lastArea &&
       isOpen("areaid", "searchByAddress", "latitude", "province", "region") && {
         areaid: lastArea.areaid ?? "",
-        ...(settings.locationName === "provinces_areas" && { province: lower(lastArea.province) }),
-        ...(settings.locationName === "regions_areas" && { region: lower(lastArea.region) }),
+        ...(locationName === "provinces_areas" && { province: lower(lastArea.province) }),
+        ...(locationName === "regions_areas" && { region: lower(lastArea.region) }),
       }),
   };
 }
@@ -83,9 +82,10 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   const prefilters = lowerCase({ ...KIV.querystring, ...forced, ...fixed });
   const own = lowerCase(query);
   const isOwn = isForAccountOwner(KIV, prefilters.userid);
-  const wishes: Wishes = { ...own, ...(isOwn && lastBooked(settings, own, prefilters)) };
-  // The insurance that takes prescriptions is suggested as soon as the list tells which it is.
-  if (!empty(fixed.prescription_code) && own.insuranceid === undefined) delete wishes.insuranceid;
+  const wishes: Wishes = {
+    ...withLastInsurance(KIV, own, prefilters),
+    ...(isOwn && lastPlace(settings, own, prefilters)),
+  };
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
   if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
 

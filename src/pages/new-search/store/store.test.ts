@@ -243,7 +243,7 @@ it("groups insurances whose groups come as one text", async () => {
 
 it("offers the last insurance and place, unless the patient has declined them", async () => {
   const person = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
-  const { open, route } = clinic({ person });
+  const { open, route } = clinic({ person, settings: { preSelectLastBookedInsurance: 1 } });
   const page = await open();
   page.choose("activities", "101");
   await page.settle();
@@ -260,7 +260,7 @@ it.each([
   ["a caller at the front desk", "", true],
 ])("offers %s nothing of what the account's owner has booked", async (_, route, isStaff) => {
   const person = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
-  const { KIV, open } = clinic({ person });
+  const { KIV, open } = clinic({ person, settings: { preSelectLastBookedInsurance: 1 } });
   KIV.isAdminLoggedIn = () => isStaff;
   const page = await open(route);
   page.choose("activities", "101");

@@ -2,7 +2,8 @@ import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { encodeQuery } from "../../../utilities/query.ts";
+import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
+import { withoutOpenPayer } from "../../../visit/payer.ts";
 import { Interrupted } from "../layout/interrupted.ts";
 import type {} from "../page-state.ts";
 import type { Question, QuestionName } from "../questions.ts";
@@ -128,7 +129,8 @@ export abstract class Base {
   /** Keeps the whole search in the address, for a reload, the way back and a shared link. */
   updateQuerystringRoute(): void {
     const { KIV, search } = this;
-    const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(search.toQuerystring())}`;
+    const query = encodeFormData(withoutOpenPayer(KIV, search.attributes));
+    const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);
   }
 
