@@ -111,7 +111,7 @@ test.each(sizes)("on %s a coupon changes the price online, and goes again withou
   await hook(page, "coupon-redeem").click();
   await hook(page, "coupon-remove-icon").waitFor();
   await expectNoBarriers(page);
-  expect(await online.innerText()).toMatch(/^€\s54 - /);
+  expect(await online.innerText()).toMatch(/^€\s16\.20 - /);
   await hook(page, "coupon-remove-icon").click();
   await page.getByPlaceholder("Coupon code").waitFor();
   expect(await online.innerText()).toBe("Pay online now");

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { people } from "../platform/demo/people.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
 import { desktop, hook, journeys, sizes } from "./journey.ts";
 
@@ -40,6 +41,45 @@ test.each([
   await times(page).first().click();
   await bookButton(page).waitFor();
   expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
+});
+
+const REMOVAL = 303;
+const EYE_EXAMINATION = 601;
+const payer = (page: Page) => page.locator(".qv-search-titles__insurance").filter({ visible: true });
+
+test.each([
+  ["nobody has chosen", "", /I pay myself/, "Salus Mutua"],
+  ["was chosen before", "%26insuranceid%3D1", "I pay myself", "I pay myself"],
+])("a time whose insurance %s is booked after the sign-in with the right one", async (_, link, before, after) => {
+  const page = await app.open(listOf(FOLLOW_UP) + link);
+  await payer(page).getByText(before).waitFor();
+  const chosen = await times(page).nth(3).getAttribute("value");
+  await times(page).nth(3).click();
+  await app.signIn(page);
+  const lines = page.locator(".qv-summary__info");
+  await lines.getByText(after, { exact: true }).waitFor();
+  await page.goBack();
+  await payer(page).getByText(after, { exact: true }).waitFor();
+  await page.goForward();
+  await bookButton(page).click();
+  await page.waitForURL(/print\/\d+/);
+  const booked = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
+  const sent = new URLSearchParams(booked?.body);
+  expect(sent.get("insuranceid")).toBe(after === "Salus Mutua" ? "2" : "1");
+  expect(chosen).toContain(sent.get("start_datetime_timestamp"));
+});
+
+test("a search begins with the own insurance after the sign-in, and a link shows others only where that has no times", async () => {
+  Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
+  const page = await app.open("#search");
+  await page.getByText("I do not know yet").first().waitFor();
+  await page.getByRole("link", { name: "Sign in" }).click();
+  await app.signIn(page);
+  await page.getByRole("main").getByText("Fondo Adige").first().waitFor();
+  await goTo(page, listOf(FOLLOW_UP));
+  await payer(page).getByText("Fondo Adige", { exact: true }).waitFor();
+  await goTo(page, listOf(EYE_EXAMINATION));
+  await payer(page).getByText("Times and prices for “I pay myself”").waitFor();
 });
 
 const note = "Two weeks of headache";
@@ -99,8 +139,6 @@ test("a session that the clinic ends takes neither the chosen time nor the note"
 });
 
 const requests = () => [...callBackRequests(app.platform.clinic).values()];
-const REMOVAL = 303;
-
 test("what was typed for a request waits while the search is looked at again, and the way back leads back", async () => {
   const page = await app.open(listOf(REMOVAL));
   const ask = () => page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
@@ -120,7 +158,7 @@ test("what was typed for a request waits while the search is looked at again, an
   await page.waitForURL(/#search/);
   expect(requests()).toMatchObject([{ activityid: "303", custom_1: "Aspirin" }]);
   await page.goBack();
-  await page.waitForURL((url) => url.hash === listOf(REMOVAL));
+  await page.waitForURL((url) => url.hash === `${listOf(REMOVAL)}%26insuranceid%3D2`);
 });
 
 test("staff ask the clinic in the patient's name", async () => {

@@ -5,7 +5,7 @@ import { areaStatesOf } from "../search-answers.ts";
 import { type Availability, type SlotAnswer, type Solution, slotsIn, slotsOf, solutionsOf } from "../slot.ts";
 import { type ChosenTime, changeVisit, readVisit } from "../visit.ts";
 import type { StoreAction } from "./hooks.ts";
-import { searchTimesAgain } from "./searching.ts";
+import { searchBeside } from "./searching.ts";
 import { chosenEntry, getAreaSearchResults, getSearchAnswers, isPayerChosen } from "./selectors.ts";
 import type { AvailabilitiesState } from "./state.ts";
 
@@ -55,7 +55,7 @@ export const takeWithInsurance =
   async (dispatch, getState) => {
     const chosen = chosenEntry(getState(), id) ?? recallTime(KIV, id)?.entry;
     if (!chosen) return undefined;
-    const answers = await dispatch(searchTimesAgain(KIV, slotsIn(chosen), { insuranceid }));
+    const answers = await dispatch(searchBeside(KIV, slotsIn(chosen)[0]?.start_date, { insuranceid }));
     const same = [...answers.flatMap(solutionsOf), ...answers.flatMap(slotsOf)].find((one) => isSameTime(one, chosen));
     if (!same) return undefined;
     const own = "solutionid" in same ? same.solutionid : same.id;

@@ -60,16 +60,16 @@ export function request(
   return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true, isQuiet);
 }
 
-/** Searches the days of these times once more, perhaps with another insurance. */
-export const searchTimesAgain =
-  (KIV: Kiv, chosen: readonly Availability[], payer: VisitFields = {}): StoreAction<Promise<SlotAnswer[]>> =>
+/** The same search from a day on, perhaps with another insurance, without showing anything of it. */
+export const searchBeside =
+  (KIV: Kiv, start_date?: string, payer: VisitFields = {}): StoreAction<Promise<SlotAnswer[]>> =>
   async (_, getState) => {
     const search = searchOf(getState(), "main");
     const { searchParams: before } = search;
     const searchParams = isMultipleRequest(before)
       ? { ...before, querystring: { ...before.querystring, ...payer } }
       : { ...before, ...payer };
-    return request(KIV, { ...search, searchParams }, { page: 1, start_date: chosen[0]?.start_date });
+    return request(KIV, { ...search, searchParams }, { page: 1, start_date });
   };
 
 /**
@@ -79,7 +79,7 @@ export const searchTimesAgain =
 export const translateTimes =
   (KIV: Kiv, chosen: readonly Availability[]): StoreAction<Promise<Availability[]>> =>
   async (dispatch) => {
-    const answers = await dispatch(searchTimesAgain(KIV, chosen));
+    const answers = await dispatch(searchBeside(KIV, chosen[0]?.start_date));
     const found = [...answers.flatMap(slotsOf), ...answers.flatMap(solutionsOf).flatMap((one) => one.availabilities)];
     const isSame = (one: Availability, other: Availability) =>
       String(one.id) === String(other.id) && String(one.insuranceid) === String(other.insuranceid);
@@ -161,10 +161,18 @@ const searchLater =
     if (isStillWanted(KIV, getState(), name, wanted)) await dispatch(showWeek(KIV, { ...wanted }));
   };
 
-/** The platform knows, and there are none. */
-const hasNoTimes = (answers: readonly SlotAnswer[]): boolean =>
-  !answers.some(isSearchFailure) &&
-  answers.every((answer) => slotsOf(answer).length + solutionsOf(answer).length === 0);
+const hasTimes = (answers: readonly SlotAnswer[]): boolean =>
+  answers.some((answer) => slotsOf(answer).length + solutionsOf(answer).length > 0);
+
+const isUnanswered = ({ exception }: SlotAnswer): boolean => exception === NO_ANSWER || exception === TOO_MANY_SEARCHES;
+
+/** Whether an insurance that nobody has chosen is all that keeps the patient from free times. */
+const needsOtherPayer =
+  (KIV: Kiv, { start_date }: WantedWeek, own: readonly SlotAnswer[]): StoreAction<Promise<boolean>> =>
+  async (dispatch) => {
+    if (hasTimes(own) || own.some(isUnanswered)) return false;
+    return hasTimes(await dispatch(searchBeside(KIV, start_date, { insuranceid: "" })));
+  };
 
 /** Searches a week for the current view and shows it. */
 export const showWeek =
@@ -176,9 +184,10 @@ export const showWeek =
     dispatch(setSearching(true));
     dispatch(setOpened({}));
     const answers = await request(KIV, searchOf(getState(), name), wanted);
+    const isForOthers = wanted.isPayerFilledIn && (await dispatch(needsOtherPayer(KIV, wanted, answers)));
     const state = getState();
     if (!isStillWanted(KIV, state, name, wanted)) return;
-    if (wanted.isPayerFilledIn && hasNoTimes(answers)) {
+    if (isForOthers) {
       const route = routeWith(KIV.getCurrentRoute() ?? "", "insuranceid", "");
       KIV.navigate(route, { trigger: true, replace: true });
       return;
