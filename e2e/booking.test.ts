@@ -76,7 +76,7 @@ test("who pays online is led to the payment, and may put it off", async () => {
   await page.getByRole("button", { name: "Pay at the clinic" }).click();
   await expect.poll(() => bookButton(page).innerText()).toBe("Book");
   await page.getByRole("button", { name: "Pay online now" }).click();
-  await expect.poll(() => bookButton(page).innerText()).toMatch(/^Book and pay €\s60$/);
+  await expect.poll(() => bookButton(page).innerText()).toMatch(/^Book and pay €\s18$/);
   await bookButton(page).click();
   await page.waitForURL(/payment\/pay\/\d+/);
   await page.getByRole("main").getByText("Electrocardiogram").waitFor();

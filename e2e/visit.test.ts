@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { desktop, hook, journeys, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -80,6 +80,29 @@ test("a search begins with the own insurance after the sign-in, and a link shows
   await payer(page).getByText("Fondo Adige", { exact: true }).waitFor();
   await goTo(page, listOf(EYE_EXAMINATION));
   await payer(page).getByText("Times and prices for “I pay myself”").waitFor();
+});
+
+test("a patient reads that an insurance may not be that of the person who is booked for", async () => {
+  const page = await openSummary(FOLLOW_UP);
+  const choose = (name: string) => page.getByRole("option", { name }).click();
+  const forTeresa = page.getByText("“Salus Mutua” is chosen. Please check that Teresa Rinaldi pays in the same way.");
+  await choose("Teresa Rinaldi");
+  await forTeresa.waitFor();
+  await expectNoBarriers(page);
+  await choose("Anna Rinaldi");
+  await forTeresa.waitFor({ state: "detached" });
+
+  await goTo(page, listOf(REMOVAL));
+  await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
+  await hook(page, "deferred-confirm").waitFor();
+  await choose("Teresa Rinaldi");
+  await forTeresa.waitFor();
+});
+
+test("a time that is not free with the own insurance stays, and its page says so", async () => {
+  Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
+  const page = await openSummary(EYE_EXAMINATION);
+  await page.getByText("This is for “I pay myself”, not for the insurance of your last visit.").waitFor();
 });
 
 const note = "Two weeks of headache";

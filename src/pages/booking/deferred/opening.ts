@@ -27,12 +27,12 @@ import {
 
 const namesOf = (service: DeferredObject) => pickKeys(service, ["activityTitle", "typologyTitle"]);
 
-/** The insurances in the language of now; what the list does not have keeps its name. */
+/** The insurances in the language of now; what the list does not have, or nobody can tell, keeps its name. */
 async function insuranceNames(KIV: Kiv, request: DeferredObject): Promise<DeferredObject> {
   const wanted = { insuranceTitle: request.insuranceid, originInsuranceTitle: request.originInsuranceid };
   if (Object.values(wanted).every(empty)) return {};
   const insurances = KIV.request("insurance:entities:new");
-  await insurances.fetch(KIV, { background: true });
+  await insurances.fetch(KIV, { background: true }).catch(KIV.log);
   const nameOf = (id: unknown) =>
     insurances.find((one) => String(one.get("insuranceid")) === String(id))?.get("insurance_title");
   const names = Object.entries(wanted).map(([name, id]) => [name, nameOf(id)]);
@@ -48,16 +48,17 @@ async function completeRequest(KIV: Kiv, request: DeferredObject): Promise<Defer
   const isForeign = request.lang !== undefined && request.lang !== lang;
   const hasTarget = !empty(request.kivBookabilityOptions?.deferredTarget) || !empty(request.app_request_url);
   const isKnown = request.res_custom_policy !== undefined && (!hasOwnForm(request) || hasTarget);
-  if (isKnown && !isForeign) return request;
+  const isPayerUnnamed = empty(request.insuranceTitle) && !empty(request.insuranceid);
+  if (isKnown && !isForeign && !isPayerUnnamed) return request;
   const record = await findService(KIV, request.activityid);
   const known = {
     ...pickKeys(record, ["res_custom_policy", "res_custom_survey_field"]),
     ...request,
     // A link may name the service by its number only; patient and clinic want to read what is asked for.
     ...((isForeign || empty(request.activityTitle)) && namesOf(record)),
+    ...((isForeign || isPayerUnnamed) && (await insuranceNames(KIV, request))),
     ...(isForeign && {
       lang,
-      ...(await insuranceNames(KIV, request)),
       others: await Promise.all(
         (request.others ?? []).map(async (one) => ({ ...one, ...namesOf(await findService(KIV, one.activityid)) })),
       ),

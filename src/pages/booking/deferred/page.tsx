@@ -14,6 +14,7 @@ import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
+import { PayerNotice } from "../patient/payer-notice.tsx";
 import { PersonChoice } from "../patient/person-choice.tsx";
 import { addPerson, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
 import { getRequestFields, keepOpenRequest } from "./opening.ts";
@@ -158,13 +159,17 @@ function DeferredBookFor() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
+  const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
   return (
-    <PersonChoice
-      people={usersList}
-      chosen={selectedUser?.id}
-      onChoose={(id) => dispatch(choosePerson(KIV, id))}
-      onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
-    />
+    <>
+      <PersonChoice
+        people={usersList}
+        chosen={selectedUser?.id}
+        onChoose={(id) => dispatch(choosePerson(KIV, id))}
+        onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
+      />
+      <PayerNotice person={selectedUser} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />
+    </>
   );
 }
 

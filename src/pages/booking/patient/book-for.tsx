@@ -4,6 +4,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { selectPatient } from "./choose-patient.ts";
+import { TimePayerNotice } from "./payer-notice.tsx";
 import { OnlyRelative, PersonChoice } from "./person-choice.tsx";
 
 /** For whom a patient books. */
@@ -26,13 +27,16 @@ export function BookForSection() {
     select(id);
   };
   return (
-    <PersonChoice
-      people={people}
-      chosen={userid}
-      hint={hint}
-      onChoose={choose}
-      onAdd={() => leave("profile/family/new")}
-    />
+    <>
+      <PersonChoice
+        people={people}
+        chosen={userid}
+        hint={hint}
+        onChoose={choose}
+        onAdd={() => leave("profile/family/new")}
+      />
+      <TimePayerNotice />
+    </>
   );
 }
 

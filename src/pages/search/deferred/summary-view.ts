@@ -7,6 +7,7 @@ import type { FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFields } from "../../../shell/custom-fields/index.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { writeBack } from "../../../shell/nested-pages.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import "./summary-templates.ts";
 
@@ -54,7 +55,8 @@ export class SummaryDeferred extends View {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      showPrice: config.isSettingOn("price") && !isFree(price),
+      // The price is that of whoever has no insurance.
+      showPrice: config.isSettingOn("price") && !isFree(price) && empty(deferredObject.insuranceTitle),
       price: formatAmount(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,
@@ -98,6 +100,14 @@ export class SummaryDeferred extends View {
   answers(): Answers {
     const form = this.find<HTMLFormElement>("form");
     return form ? Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)])) : {};
+  }
+
+  /** An empty text takes it away. */
+  showPayerDoubt(text: string): void {
+    const notice = this.find(".js-payer-doubt");
+    if (!notice) return;
+    notice.textContent = text;
+    notice.classList.toggle("qv-hide", text === "");
   }
 
   onFormDataInvalid(errors: FieldErrors): void {

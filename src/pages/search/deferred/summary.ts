@@ -22,6 +22,7 @@ import {
   titlesOf,
   untilSent,
 } from "../../../visit/deferred/sending.ts";
+import { payerDoubt } from "../../../visit/payer-doubt.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { type Answers, SummaryDeferred } from "./summary-view.ts";
 
@@ -157,11 +158,20 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     });
   };
 
+  const showPayerDoubt = async () => {
+    const person = Object.values(people).find(({ id }) => String(id) === String(requestedFor));
+    const { insuranceid, insuranceTitle } = request;
+    const payer = { insuranceid, title: String(insuranceTitle ?? ""), isChosen: true };
+    const doubt = await payerDoubt(KIV, person, payer);
+    if (String(person?.id) === String(requestedFor)) view.showPayerDoubt(doubt);
+  };
+
   view.on("form:submit", (form: Answers) => void submit(form));
   view.on("form:changed", keep);
   view.on("user:selectByPatient", (id: Id) => {
     requestedFor = id;
     keep(view.answers());
+    void showPayerDoubt();
   });
   view.on("addParent:click", () => {
     keep(view.answers());
@@ -169,6 +179,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
   KIV.mainRegion.show(view);
+  void showPayerDoubt();
   KIV.trigger("showBack", true, () => KIV.trigger("search:change"));
   if (parameters?.userid && requestedFor !== undefined) {
     // From now on the patient's own choice counts, also after a reload or a new sign-in.

@@ -1,0 +1,44 @@
+import { useEffect, useState } from "react";
+import { UiNotice, useKiv } from "../../../kit/index.ts";
+import { insuranceTitleOf } from "../../../visit/comparison.ts";
+import { type ChosenPayer, payerDoubt } from "../../../visit/payer-doubt.ts";
+import { insuranceIdOf } from "../../../visit/slot.ts";
+import { type BookableUser, isPayerChosen, useAvailabilities } from "../../../visit/store/index.ts";
+import { readVisit } from "../../../visit/visit.ts";
+
+interface PayerNoticeProps extends ChosenPayer {
+  person: BookableUser | null | undefined;
+}
+
+/** The insurance may not be that of the person who is booked for. */
+export function PayerNotice({ person, insuranceid, title, isChosen }: PayerNoticeProps) {
+  const KIV = useKiv();
+  const [doubt, setDoubt] = useState("");
+  useEffect(() => {
+    let isCurrent = true;
+    setDoubt("");
+    payerDoubt(KIV, person, { insuranceid, title, isChosen }).then((text) => isCurrent && setDoubt(text), KIV.log);
+    return () => {
+      isCurrent = false;
+    };
+  }, [KIV, person, insuranceid, title, isChosen]);
+  return doubt ? (
+    <UiNotice type="warning" customClass="qv-patient-notice">
+      {doubt}
+    </UiNotice>
+  ) : null;
+}
+
+/** The same for a chosen time. */
+export function TimePayerNotice() {
+  const KIV = useKiv();
+  const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
+  const isNamed = useAvailabilities(isPayerChosen);
+  const person = useAvailabilities(({ usersList, bookingData: { userid } }) =>
+    usersList.find(({ id }) => String(id) === String(userid)),
+  );
+  if (!slot) return null;
+  const isChosen = isNamed || Boolean(readVisit(KIV, "time")?.isPayerChosen);
+  const payer = { insuranceid: insuranceIdOf(KIV, slot), title: insuranceTitleOf(KIV, slot), isChosen };
+  return <PayerNotice person={person} {...payer} />;
+}
