@@ -126,9 +126,12 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
     await route.abort();
   });
   await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  const place = await page.evaluate(() => window.scrollY);
+  expect(place).toBeGreaterThan(0);
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await page.getByText("Anna Rinaldi (12/04/1984): The appointment is cancelled.").waitFor();
   await row.waitFor({ state: "detached" });
+  expect(await page.evaluate(() => window.scrollY)).toBe(place);
 
   // The next patient's list does not move under the hand for it.
   let letGo = () => {};

@@ -193,6 +193,7 @@ test("staff are asked whom a request is for, and nothing is noted down for the n
   await page.getByText(/Leo Rinaldi.*we do not know whether the request has arrived/).waitFor();
   await send(page).click();
   await page.getByText(/Leo Rinaldi.*The request has been sent/).waitFor();
+  await hook(page, "patient-bar").getByText("Leo Rinaldi").waitFor();
   expect(requests()).toMatchObject([{ requested_for_userid: "1002", custom_0: "" }]);
 });
 

@@ -10,6 +10,7 @@ import { cancelReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOfflinePaymentMode } from "../records/reservation-status.ts";
 import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { escapeMarkup } from "../utilities/text.ts";
 
 /** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */
 export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields): string[] {
@@ -40,10 +41,16 @@ export function staffRefundText(KIV: Kiv, reservation: ReservationFields): strin
 
 /** Cancels on behalf of a patient, and tells what has become of it. */
 export async function cancelForPatient(KIV: Kiv, reservation: ReservationFields, reason?: Id): Promise<ChangeState> {
+  const { whom, ...visit } = visitInLedger(KIV, reservation);
   const { state } = await makeChange(KIV, cancellation, {
-    ...visitInLedger(KIV, reservation),
+    ...visit,
     data: cancelledVisit(reservation),
     send: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
+    // Over the list, which stays where it is: the next appointment may have to be cancelled, too.
+    show(result, alert, outcome) {
+      const name = (result.state === "made" && whom) || visit.about;
+      outcome.tell({ ...alert, msg: `${escapeMarkup(name)}: ${alert.msg}`, isOfLeftPage: true });
+    },
   });
   return state;
 }

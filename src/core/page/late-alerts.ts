@@ -45,6 +45,7 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
     const place = document.createElement("div");
     place.id = `late-alert-${shown.length}`;
     place.className = "qv-late-alert";
+    place.dataset.at = String(Date.now());
     if (!above.querySelector(".qv-alert")) above.style.setProperty("--messages-end", `${endOfMessages(KIV)}px`);
     above.append(place);
     document.body.append(above);

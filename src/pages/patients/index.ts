@@ -3,6 +3,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { nameBookedPatient } from "../../staff/booked-for.tsx";
+import { gatherMessages } from "../../staff/earlier-messages.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
@@ -36,6 +37,7 @@ export function register(KIV: Kiv): void {
     if (data === "appointments") app.store?.dispatch(refreshAppointments(KIV, app));
   });
   KIV.on("data:aged", () => void app.store?.dispatch(lookAgain(KIV, app)));
+  KIV.on("route:action", () => gatherMessages(KIV));
   nameBookedPatient(KIV);
 
   const run = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));

@@ -10,6 +10,7 @@ import { isReservationActive } from "../../records/reservation-status.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { history } from "../../screen/index.ts";
 import { cancelForPatient } from "../../staff/cancellation.ts";
+import { gatherMessages } from "../../staff/earlier-messages.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { splitPatientAppointments } from "./appointments.ts";
 import { buildPatientCard } from "./card.ts";
@@ -101,7 +102,10 @@ export const changePatient =
   async (dispatch, getState) => {
     const { userid: before, ...options } = getState().global;
     // What has become of something for the patient before must not move this one's list under the hand.
-    if (String(before) !== String(userid)) noteLeftPage();
+    if (String(before) !== String(userid)) {
+      noteLeftPage();
+      gatherMessages(KIV);
+    }
     dispatch(setUserid(userid));
     KIV.navigate(`patients/user/${pathSegment(userid)}`, { replace: String(before) === String(userid) });
     // The appointment whose page waits for the list may be a past one.

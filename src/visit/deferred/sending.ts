@@ -10,6 +10,7 @@ import { t } from "../../phrases/translator.ts";
 import { fullName, withBirthday } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
 import { clinicRequest, requestTexts } from "../../records/visit-changes.ts";
+import { history } from "../../screen/index.ts";
 import { createDeferredForm, type DeferredObject, makeDeferredRequest } from "../../services/deferred.ts";
 import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
 import { followAppWideRefusal } from "../../shell/refusals.ts";
@@ -30,6 +31,7 @@ export type Outcome = Result & {
   sender?: Finder;
   /** Whom staff have sent it for. */
   patient?: string | undefined;
+  requestedFor?: Id | undefined;
 };
 
 type Result =
@@ -111,14 +113,10 @@ export function tellOutcome(KIV: Kiv, outcome: Outcome, words: AlertOptions = {}
 
 /**
  * Goes on to the search once the clinic has the request. On a kiosk the person's turn ends there, as after a booking:
- * whoever walks away must not stay signed in for the next one. Whoever has gone on already only hears of it.
+ * whoever walks away must not stay signed in for the next one. Staff stand at the patient whom it was for, who may want
+ * something else. Whoever has gone on already only hears of it.
  */
-export function goOnAfterRequest(
-  KIV: Kiv,
-  alert: AlertOptions | undefined,
-  sender?: Finder,
-  route: string | null = null,
-): void {
+export function goOnAfterRequest(KIV: Kiv, alert: AlertOptions | undefined, sender?: Finder, requestedFor?: Id): void {
   if (sender && !sender.isHere()) {
     if (alert) sender.tell(alert);
     return;
@@ -128,7 +126,10 @@ export function goOnAfterRequest(
   else {
     const matter = alert?.type === "success" ? LATEST_REQUEST : undefined;
     // What that page has to say must not take its place.
-    KIV.changePage("search", route, { alert: alert && { ...alert, matter, isOfLeftPage: true }, replace: true });
+    const told = alert && { ...alert, matter, isOfLeftPage: true };
+    const leadsToPatient = KIV.isAdminLoggedIn() && KIV.TM.isMenuPageVisibileForUserRole("patients");
+    if (requestedFor && leadsToPatient) history.leadOn(() => KIV.goToMyReservations(requestedFor, told));
+    else KIV.changePage("search", null, { alert: told, replace: true });
   }
 }
 
@@ -200,7 +201,7 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   });
   // Its form stays and says so, also after a reload.
   if (filledIn && outcome.kind === "unanswered") forgetChange(KIV, matter);
-  return { ...outcome, patient };
+  return { ...outcome, patient, requestedFor };
 }
 
 /** Staff send requests for one caller after the other. */

@@ -60,7 +60,8 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
   }
   if (hasOwnForm(deferredObject)) return submitDeferredRequest(KIV, deferredObject);
   const outcome = await sendRequest(KIV, deferredObject);
-  if (isSent(outcome) && (KIV.isKioskKiv() || endsSearch)) goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
+  if (isSent(outcome) && (KIV.isKioskKiv() || endsSearch))
+    goOnAfterRequest(KIV, alertOf(outcome), outcome.sender, outcome.requestedFor);
   else tellOutcome(KIV, outcome);
   return isSent(outcome);
 }

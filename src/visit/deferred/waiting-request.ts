@@ -30,7 +30,7 @@ export async function sendWaitingRequest(KIV: Kiv, { showRequest, goOn }: Search
   }
   const ownerid = KIV.getLoggedUserId();
   const outcome = await sendRequest(KIV, request);
-  if (isSent(outcome)) return goOnAfterRequest(KIV, alertOf(outcome), outcome.sender);
+  if (isSent(outcome)) return goOnAfterRequest(KIV, alertOf(outcome), outcome.sender, outcome.requestedFor);
   const left = outcome.left ?? request;
   // Nobody knows whether an unanswered one has arrived, so that it does not wait to be sent once more.
   if (outcome.kind !== "unanswered") changeVisit(KIV, { request: left, requestRoute }, ownerid);

@@ -7,6 +7,7 @@ import { visitInLedger } from "../../records/about-visit.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { updateReservation } from "../../records/reservation-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
 import { type MovedAnswer, move, movedVisit } from "../move.ts";
 import { type Availability, bookingFieldsOf, SLOT_IS_GONE } from "../slot.ts";
 import { changeRescheduling } from "./fields.ts";
@@ -31,10 +32,25 @@ export const confirmUpdate =
       KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Move Other Service") });
       return;
     }
-    dispatch(changeRescheduling({ loading: true }));
+    // At the front desk the next caller does not wait for it.
+    const isStaff = KIV.isAdminLoggedIn();
+    dispatch(changeRescheduling({ loading: true, confirmDialog: !isStaff }));
+    const timer = isStaff ? setTimeout(tellMoving, NOTICED, KIV, prevReservation) : undefined;
     await dispatch(sendMove(KIV));
+    clearTimeout(timer);
     dispatch(changeRescheduling({ loading: false, confirmDialog: false }));
   };
+
+/** Milliseconds after which somebody wonders whether anything happens. */
+const NOTICED = 300;
+
+/** Stands until it is known what has become of it. */
+function tellMoving(KIV: Kiv, reservation: ReservationFields): void {
+  if (!KIV.isLoggedIn()) return;
+  const { matter, about } = visitInLedger(KIV, reservation);
+  const msg = `${escapeMarkup(about)}: ${t("Kiv Move Under Way")}`;
+  KIV.execute("KIV:alert", { type: "info", msg, matter, isOfLeftPage: true });
+}
 
 /** What the appointment's page opens with. */
 function handOver(KIV: Kiv, { answer, now }: Result<ReservationFields>, resid: Id): void {

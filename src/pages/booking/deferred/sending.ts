@@ -169,7 +169,7 @@ export const bookDeferred =
       }
       const msg = [t("Kiv Request Without Documents"), ...reasons].join(" ");
       const missing: AlertOptions = { type: "warning", msg, ignoreTimeout: true };
-      goOnAfterRequest(KIV, isAnyMissing ? missing : alertOf(outcome), outcome.sender);
+      goOnAfterRequest(KIV, isAnyMissing ? missing : alertOf(outcome), outcome.sender, person.id);
     }
     settle(ApiStatus.fulfilled);
   };
