@@ -13,7 +13,7 @@ export interface DropdownOptions {
   hasSearch?: boolean;
   /** `false`: whoever listens to the search box sets the entries that fit. */
   filters?: boolean;
-  /** Off on phones, where the keyboard would cover the list. */
+  /** Off on phones and tablets, where the keyboard would cover the list. */
   focusesSearch?: boolean;
 }
 

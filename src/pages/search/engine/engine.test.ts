@@ -280,6 +280,14 @@ test("a choice waits for the check of free times, and counts only if no other wa
   expect(chosen(KIV).resourceid).toBe(second.id);
 });
 
+test("the doctor of a link is named at once, and asks for nothing sooner", async () => {
+  const settings = { ...everyCriterion, insurances: { default: 1 } };
+  const { KIV, answerAll } = open(settings, { members: { querystring: { resourceid: "r2" } } });
+  await answerAll();
+  expect([listed(KIV, "Resource"), listed(KIV, "TypologyActivity")]).toEqual([["r2"], []]);
+  expect(KIV.searchRun.isBlocked()).toBe(true);
+});
+
 test("with a compulsory insurance nothing else is asked before it is chosen", async () => {
   const { KIV, answerAll, requests } = open({ ...everyCriterion, insurances: { default: 1 } });
   await answerAll();

@@ -143,7 +143,10 @@ export class SearchRun {
   private isAsked = (widget: Base): boolean =>
     this.KIV.searchAppLayout?.isAsking !== false &&
     !this.isShared(widget) &&
-    isAsked(this.questions, widget.question, this.answers);
+    (this.isNamedByLink(widget) || isAsked(this.questions, widget.question, this.answers));
+
+  /** Whoever follows a link to a doctor reads at once whose it is, whatever is still to be chosen. */
+  private isNamedByLink = (widget: Base): boolean => widget.name === "Resource" && widget.isPreFilteredWidget();
 
   /** What an address asks for waits for its list, unless nobody will ask. */
   private hasToEmpty(widget: Base): boolean {

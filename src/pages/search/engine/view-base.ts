@@ -91,7 +91,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
         entries: this.entries(),
         hasSearch: this.hasSearch,
         filters: this.filters,
-        focusesSearch: !KIV.config.isMobile(),
+        focusesSearch: !KIV.config.isMobile() && !window.matchMedia?.("(pointer: coarse)").matches,
         onChoose: (entry) => {
           KIV.searchRun.forgetWarning();
           entry.choose?.();
