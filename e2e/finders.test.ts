@@ -54,7 +54,9 @@ test("favourites stand first, and the heart shows what the clinic has stored", a
   const favourites = page.getByRole("region", { name: "Your favourites" }).getByRole("link");
   await expect.poll(() => favourites.count()).toBe(3);
   await entry(page, "Doctors you have seen").click();
-  await entry(page, "Dr. Luca Moretti").waitFor();
+  await entry(page, "Dr. Paolo Ferrante").waitFor();
+  // She sees him today for the first time.
+  expect(await entry(page, "Dr. Luca Moretti").count()).toBe(0);
 });
 
 test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, and as a list", async (_, size) => {

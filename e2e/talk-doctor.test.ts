@@ -33,6 +33,7 @@ test.each(sizes)(
     );
     await press("Send");
     await page.getByText("Conversation open").waitFor();
+    await page.getByRole("status").getByText("Sent").waitFor();
     await expectNoBarriers(page);
 
     await app.pass(10);

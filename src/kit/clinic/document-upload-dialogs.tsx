@@ -58,6 +58,8 @@ export function UploadDialog({ upload, policy, whom }: UploadDialogProps) {
 
   const close = () => {
     if (sending) return;
+    // Whoever has read the notice goes on with the file.
+    if (isReading) return setStatus("STATUS_FILE_SUPPORTED");
     upload.reset();
     setProblem(undefined);
   };

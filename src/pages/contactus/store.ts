@@ -59,7 +59,11 @@ export type ContactAction = {
 const withValue = (field: FormField, part: "value" | "open" | "error", value: ContactAction["value"]): FormField =>
   part === "error"
     ? { ...field, validation: { ...field.validation, error: Boolean(value) } }
-    : { ...field, [part]: value };
+    : {
+        ...field,
+        [part]: value,
+        ...(part === "value" && value && { validation: { ...field.validation, error: false } }),
+      };
 
 const isOneOf = <Table extends object>(table: Table, type: PropertyKey): type is keyof Table =>
   Object.hasOwn(table, type);

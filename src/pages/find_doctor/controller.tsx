@@ -6,8 +6,8 @@ import { kitView } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
 import { latestVisits } from "../../records/latest-visits.ts";
+import { isReservationBeforeToday } from "../../records/reservation-status.ts";
 import { tellMissingPage, waitForList } from "../../shell/waiting.ts";
-import { getTodayTimestamp } from "../../utilities/clock.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/page.tsx";
 import { areaTitle, type Doctor, favouritesAmong, recentDoctors } from "./doctors.ts";
@@ -136,7 +136,7 @@ export async function showRecents(KIV: Kiv, app: FindDoctorApp, purpose: "list" 
       tellMissing(KIV, read.refusal);
       return;
     }
-    app.recentResources = recentDoctors(read.entries, getTodayTimestamp());
+    app.recentResources = recentDoctors(read.entries, (last) => isReservationBeforeToday(KIV, last));
   }
   const Screen = purpose === "list" ? RecentsResources : RecentsResourcesToContact;
   show(KIV, <Screen doctors={app.recentResources ?? []} />);

@@ -20,7 +20,7 @@ it("patients know the doctors whose last booked appointment is not to come", () 
     visit("to come", 1, 5),
     visit("booked late", 3, 900),
   ];
-  const found = recentDoctors(reservations, TODAY);
+  const found = recentDoctors(reservations, ({ start_date_timestamp }) => Number(start_date_timestamp) <= TODAY);
   expect(found.map(({ name, reservations: own }) => [name, own.length])).toEqual([
     ["Dr. today", 1],
     ["Dr. booked late", 2],

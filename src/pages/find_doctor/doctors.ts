@@ -43,8 +43,11 @@ export const favouritesAmong = (KIV: Kiv, doctors: readonly Doctor[]): Doctor[] 
       .map((doctor) => ({ ...doctor, favorite: 1 as const })),
   );
 
-/** Whoever was booked last for a day to come is not known yet, whatever came before. */
-export function recentDoctors(reservations: readonly ReservationFields[], today: number): RecentDoctor[] {
+/** Whoever was booked last for today or later is not known yet, whatever came before. */
+export function recentDoctors(
+  reservations: readonly ReservationFields[],
+  isSeen: (last: ReservationFields) => boolean,
+): RecentDoctor[] {
   const byDoctor = new Map<string, ReservationFields[]>();
   for (const one of reservations) {
     const key = String(one.machid);
@@ -52,7 +55,7 @@ export function recentDoctors(reservations: readonly ReservationFields[], today:
   }
   return [...byDoctor.values()].flatMap((own) => {
     const last = own.reduce((latest, one) => (Number(one.created) > Number(latest.created) ? one : latest));
-    if (Number(last.start_date_timestamp) > today || !empty(last.isHiddenResource)) return [];
+    if (!isSeen(last) || !empty(last.isHiddenResource)) return [];
     return {
       machid: last.machid,
       name: last.resourceName,

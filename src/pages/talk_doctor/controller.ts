@@ -100,8 +100,8 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
       // Another question may have been begun since.
       onKnown: ({ state }) => state === "made" && app.question.taken(asKept(question)),
       show({ state }, alert, outcome) {
+        outcome.tell(alert);
         if (state === "made" && !app.question.read()) history.leadOn(() => KIV.trigger("talk_doctor:show"));
-        else outcome.tell(alert);
       },
     });
     isSending = false;
