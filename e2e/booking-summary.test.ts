@@ -78,7 +78,17 @@ test.each(sizes)("on %s a file goes to the appointment that needs it", async (_,
   await page.getByText("referral.png").waitFor();
   expect(await page.getByText("Please complete this answer.").count()).toBe(0);
   await expectNoBarriers(page);
+  let letItArrive = () => {};
+  const isOnItsWay = new Promise<void>((resolve) => {
+    letItArrive = resolve;
+  });
+  await page.route(/\/downloads/, async (route) => {
+    await isOnItsWay;
+    await route.fallback();
+  });
   await bookButton(page).click();
+  await page.getByText("please keep this page open").waitFor();
+  letItArrive();
   await page.waitForURL(/reservations\/.*print\/\d+/);
   const uploads = app.platform.log().filter(({ call }) => /^POST reservations\/\d+\/downloads/.test(call));
   expect(uploads).toMatchObject([{ result: "OK" }]);
@@ -98,7 +108,7 @@ test("a file that the server finds too large is told as that, beside the booking
   await page.route(/\/downloads/, (route) => route.fulfill({ status: 413, body: "<html>Too large</html>" }));
   await bookButton(page).click();
   await page.waitForURL(/reservations\/.*print\/\d+/);
-  await page.getByText(/Your appointment is booked\. This file is too large\./).waitFor();
+  await page.getByText(/Your appointment is booked\. scan\.png: This file is too large\./).waitFor();
 });
 
 test.each(sizes)("on %s a coupon changes the price online, and goes again without a trace", async (_, viewport) => {

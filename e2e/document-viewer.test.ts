@@ -61,6 +61,19 @@ test("300 pages open before they have all come, and take no more memory than a f
 
   const atFirst = await drawn(page);
   for (const part of [0.2, 0.4, 0.6, 0.8]) await scrollTo(page, part);
+  // A page in use stays when the phone is turned.
+  await page.locator(".document-viewer__content").hover();
+  await page.mouse.wheel(0, 1);
+  await scrollTo(page, 0.5);
+  await page.setViewportSize({ width: phone.height, height: phone.width });
+  /** How far down the person reads, once the pages are as wide as the phone. */
+  const place = () =>
+    page.locator(".document-viewer__content").evaluate((element) => {
+      const isWide = (element.querySelector("[data-page]")?.clientWidth ?? 0) > element.clientHeight;
+      return isWide ? element.scrollTop / element.scrollHeight : Number.NaN;
+    });
+  await expect.poll(place).toBeCloseTo(0.5, 2);
+  await page.setViewportSize(phone);
   await scrollTo(page, 1);
   await page.locator(".document-viewer__paging", { hasText: "Page 300 of 300" }).waitFor();
   await pageText(page, 300).getByText("beats a minute").first().waitFor({ state: "attached" });

@@ -79,6 +79,8 @@ export function DocumentFrame(props: DocumentFrameProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const { zoom, zoomIn, zoomOut } = useZoom(scroller);
   const [room, setRoom] = useState(0);
+  /** Where the person reads when the frame gets another width, as a share of the whole. */
+  const place = useRef(0);
   const [pages, setPages] = useState(0);
   const [current, setCurrent] = useState(0);
   const [rest, setRest] = useState(0);
@@ -90,12 +92,20 @@ export function DocumentFrame(props: DocumentFrameProps) {
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
-    const measure = () => setRoom(element.clientWidth);
+    const measure = () => {
+      place.current = element.scrollTop / element.scrollHeight;
+      setRoom(element.clientWidth);
+    };
     measure();
     const observer = new ResizeObserver(measure);
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another width makes all pages higher or lower
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (element) element.scrollTop = place.current * element.scrollHeight;
+  }, [room]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: all of these move the pages
   useEffect(() => {

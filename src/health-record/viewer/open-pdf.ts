@@ -42,12 +42,20 @@ class Parts extends PDFDataRangeTransport {
   }
 }
 
+let prepared: Worker | undefined;
+
+/** Gets the part ready that reads the file: it is larger than all the rest. */
+export function prepare(): void {
+  prepared ??= new PdfWorker();
+}
+
 /**
  * Resolves when the first page can be drawn; the rest of the file comes as it is reached. `onRefusal` hears when the
  * platform gives no more of it.
  */
 export function openPdf(url: string, onRefusal: () => void) {
-  const port = new PdfWorker();
+  const port = prepared ?? new PdfWorker();
+  prepared = undefined;
   const worker = PDFWorker.create({ port });
   const left = new AbortController();
   const refused = () => !left.signal.aborted && onRefusal();

@@ -32,7 +32,8 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
       const next = Math.min(MOST_ZOOM, Math.max(LEAST_ZOOM, Math.round(wanted * 100) / 100));
       const growth = next / inForce.current;
       const box = element.getBoundingClientRect();
-      const x = at ? at.x - box.left : element.clientWidth / 2;
+      // A button keeps the beginning of the lines.
+      const x = at ? at.x - box.left : 0;
       const y = at ? at.y - box.top : 0;
       const left = (element.scrollLeft + x) * growth - x;
       const top = (element.scrollTop + y) * growth - y;

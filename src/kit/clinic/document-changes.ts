@@ -22,6 +22,13 @@ export interface UploadedDocument {
   created?: string;
 }
 
+/** Phones give all their pictures one name: from the second on they are counted. */
+export const namesApart = (documents: readonly UploadedDocument[]): string[] =>
+  documents.map(({ filename = "" }, at) => {
+    const before = documents.slice(0, at).filter((one) => one.filename === filename).length;
+    return before > 0 ? `${filename} (${before + 1})` : filename;
+  });
+
 export const documentsPath = (resid: Id | undefined, downloadid?: Id) =>
   `reservations/${pathSegment(resid)}/downloads${downloadid ? `/${pathSegment(downloadid)}` : ""}`;
 

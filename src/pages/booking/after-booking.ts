@@ -147,7 +147,9 @@ async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody
       const answer = await uploadDocument(KIV, body, resid).catch(() => undefined);
       if (!answer) isAnyLost = true;
       // Sending the same file again would not help where the clinic has said why it does not take it.
-      else if (answer.result !== "OK") problems.add(answer.msg || t("KIV Summary Upload Document Error"));
+      else if (answer.result !== "OK") {
+        problems.add(`${escapeMarkup(body.filename)}: ${answer.msg || t("KIV Summary Upload Document Error")}`);
+      }
     }
     if (isAnyLost) problems.add(await lostFiles(KIV, resid, bodies.length));
   }

@@ -227,7 +227,7 @@ describe("a refusal", () => {
 });
 
 it.each([
-  ["is refused", refused("VELQUIN_FILE"), 1, "Booked Not possible"],
+  ["is refused", refused("VELQUIN_FILE"), 1, "Booked a.pdf: Not possible"],
   ["is lost", "lost" as const, 0, "Booked KIV Summary Upload Document Error"],
   ["has arrived, though its answer is lost", "lost" as const, 1, "Booked"],
   ["may have arrived, which nobody can tell", "lost" as const, undefined, "Booked Kiv Booking Files Unknown"],

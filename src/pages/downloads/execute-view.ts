@@ -2,6 +2,7 @@ import { faDropbox } from "@fortawesome/free-brands-svg-icons";
 import { faDownload, faEnvelope } from "@fortawesome/free-solid-svg-icons";
 import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { loadViewerAhead } from "../../health-record/viewer/ahead.ts";
 import { loadPagePhrases, t } from "../../phrases/translator.ts";
 import type { Download, Downloads as Results } from "../../records/downloads.ts";
 import { View } from "../../screen/index.ts";
@@ -20,6 +21,8 @@ import "./downloads-execute.hbs";
 import resultBlocks from "./downloads-share-downloads.hbs";
 
 registerIcons({ download: faDownload, dropbox: faDropbox, envelope: faEnvelope });
+
+const loadShownResult = () => Promise.all([import("./shown-result.tsx"), loadPagePhrases("health-record", "dossier")]);
 
 /** Asks for the password that the platform has sent, then offers the results. */
 export class ExecuteDownloads extends View {
@@ -133,8 +136,7 @@ export class ExecuteDownloads extends View {
     const { KIV, layout } = this;
     KIV.execute("KIV:clearAlert");
     layout.startWaiting();
-    const load = () => Promise.all([import("./shown-result.tsx"), loadPagePhrases("health-record", "dossier")]);
-    const loaded = await KIV.retryLoad(load).catch(() => undefined);
+    const loaded = await KIV.retryLoad(loadShownResult).catch(() => undefined);
     if (this.isDestroyed) return;
     layout.endWaiting();
     if (!loaded) {
@@ -153,6 +155,7 @@ export class ExecuteDownloads extends View {
 
   showDownloadButtons({ viewOptions, tokens }: { viewOptions: ResultOptions; tokens: Tokens }) {
     this.tokens = tokens;
+    loadViewerAhead("pdf", loadShownResult);
     const parts = [
       isOn(viewOptions.saveOnCloud) && share.canSaveToDropBox() && ".share-download-dropbox",
       isOn(viewOptions.shareView) && ".share-download-email",

@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import { Provider, useDispatch, useSelector } from "react-redux";
+import type { Kiv } from "../../core/kiv.ts";
 import { openChanges } from "../../core/page/open-changes.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
+import { namesApart } from "../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {
   addDocument,
@@ -19,6 +21,7 @@ import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/downloads.ts";
 import { openWhenFound } from "../../services/late-window.ts";
+import { wholeOrZero } from "../../utilities/numbers.ts";
 import "./reservation-documents.css";
 
 interface DocumentsState {
@@ -60,6 +63,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
   const { data, apiStatus } = useDocuments((state) => state.uploadDocument.documents);
+  const names = namesApart(data);
   const [added, setAdded] = useState(0);
 
   useEffect(() => {
@@ -121,7 +125,10 @@ function Documents(props: ReservationDocumentsWidgetProps) {
             </UiButton>
           </UiNotice>
         )}
-        {showDocuments && data.map((document) => <DocumentRow key={document.downloadid} document={document} />)}
+        {showDocuments &&
+          data.map((document, at) => (
+            <DocumentRow key={document.downloadid} document={document} filename={names[at] ?? ""} />
+          ))}
         {showUploadButton && (
           <UiDocumentUpload
             key={added}
@@ -136,12 +143,16 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   );
 }
 
-function DocumentRow({ document }: { document: UploadedDocument }) {
+/** The platform names no sender, but what patients send is of the general type, or of none. */
+const mayBeRemoved = (KIV: Kiv, { type }: UploadedDocument): boolean =>
+  KIV.isAdminLoggedIn() || [0, KIV.constants.DOCUMENT_GENERIC].includes(wholeOrZero(type));
+
+function DocumentRow({ document, filename }: { document: UploadedDocument; filename: string }) {
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
   const [asking, setAsking] = useState(false);
   const [deleting, setDeleting] = useState(false);
-  const { downloadid, filename } = document;
+  const { downloadid } = document;
 
   const open = async () => {
     const isFound = await openWhenFound(KIV, () => getDownloadDocumentUrl(KIV, downloadid));
@@ -161,14 +172,16 @@ function DocumentRow({ document }: { document: UploadedDocument }) {
       <UiText size="medium" icon={{ name: "FileLinesLight", color: "primary" }} onClick={open}>
         {filename}
       </UiText>
-      <button
-        type="button"
-        className="qv-documents__delete"
-        aria-label={`${t("KIV Delete Document")} ${filename}`}
-        onClick={() => setAsking(true)}
-      >
-        <UiIcon name="TrashCanLight" color="danger" size="medium" />
-      </button>
+      {mayBeRemoved(KIV, document) && (
+        <button
+          type="button"
+          className="qv-documents__delete"
+          aria-label={`${t("KIV Delete Document")} ${filename}`}
+          onClick={() => setAsking(true)}
+        >
+          <UiIcon name="TrashCanLight" color="danger" size="medium" />
+        </button>
+      )}
       <UiConfirmDialog
         open={asking}
         label={t("KIV Delete Document Question", [filename])}

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { namesApart } from "../../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../../kit/clinic/document-upload.tsx";
 import { addDocument, deleteDocument, setInitData, useUploads } from "../../../kit/clinic/upload-document.ts";
 import { UiFlexBox, useKiv } from "../../../kit/index.ts";
@@ -12,6 +13,7 @@ export function CustomUploadField({ definition, field }: CustomFieldComponentPro
   const KIV = useKiv();
   const [uploads, dispatch] = useUploads();
   const files = uploads.documents.data.filter(({ id }) => id === field.id);
+  const names = namesApart(files);
   const { title, descriptionContent, label } = uploadFieldProps(definition);
   const { KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: mode, DOCUMENT_GENERIC } = KIV.constants;
 
@@ -36,11 +38,11 @@ export function CustomUploadField({ definition, field }: CustomFieldComponentPro
         error={field.error && files.length === 0 ? t("Kiv Field Mandatory") : undefined}
         uploadDoc={upload}
       />
-      {files.map(({ downloadid, filename }) => (
+      {files.map(({ downloadid }, at) => (
         <UiDocumentUpload
           key={downloadid}
           {...shared}
-          filename={filename}
+          filename={names[at]}
           deleteDoc={() => dispatch(deleteDocument(KIV, { downloadid })).unwrap()}
         />
       ))}

@@ -30,6 +30,8 @@ type StreamView =
   | "STREAM_VIEW_MEDIA_ERROR";
 
 const DESKTOP = { width: 472, height: 290 };
+/** The window counts in larger dots than the camera, and a card's small print has to be read. */
+const SHARPNESS = 3;
 const BROWSER_DOWNLOAD = "https://www.google.com/chrome/";
 
 const stop = (stream: MediaStream) => {
@@ -48,7 +50,7 @@ function useCamera(video: RefObject<HTMLVideoElement | null>, isMobile: boolean,
       // Browsers hide the camera from pages that are not safe.
       if (!navigator.mediaDevices?.getUserMedia) throw new Error("There is no camera interface");
       const granted = await navigator.mediaDevices.getUserMedia({
-        video: { ...size, facingMode: "environment" },
+        video: { width: size.width * SHARPNESS, height: size.height * SHARPNESS, facingMode: "environment" },
         audio: false,
       });
       if (isGone || !video.current) return stop(granted);

@@ -28,7 +28,9 @@ export function SummaryLoadingAdvertising() {
     return () => clearTimeout(timer);
   }, [entries, shown]);
 
-  const reason = reasons[useAvailabilities((state) => state.bookingStep)];
+  const step = useAvailabilities((state) => state.bookingStep);
+  const hasFiles = useAvailabilities((state) => state.uploadDocument.documents.data.length > 0);
+  const reason = step === "booked" && hasFiles ? "Kiv Booking Files Sending" : reasons[step];
   const { title, text, image, link } = entries[shown] ?? {};
   return (
     <div className="qv-summary-loading">

@@ -10,6 +10,7 @@ import { followPayments } from "../../../health-record/late-payment.ts";
 import { fetchDocumentContent, fetchShares } from "../../../health-record/requests.ts";
 import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../health-record/sharing.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
+import { loadViewerAhead } from "../../../health-record/viewer/ahead.ts";
 import { templates } from "../../../screen/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -84,6 +85,8 @@ export class DocumentPage extends RecordView {
     if (this.content === "fetching") this.fetchContent();
     this.fetchToken();
     this.showShares();
+    const { type } = this.document;
+    if (isShownInApp(this.document)) loadViewerAhead(type, () => import("../viewer.tsx"));
     // One that opens has arrived, and only its thanks are due.
     followPayments(this.KIV, this.userid, [this.document])();
     const isWanted =

@@ -1,9 +1,11 @@
 import { faArrowUpRightFromSquare, faDownload, faFileLines } from "@fortawesome/free-solid-svg-icons";
+import { useEffect } from "react";
 import { isOn } from "../../../core/envelope.ts";
 import { type DossierDocumentFields, getDocumentOpenMode, isShownInApp } from "../../../health-record/document.ts";
 import { DocumentLinks } from "../../../health-record/document-links.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { useDocumentToken } from "../../../health-record/use-document-token.tsx";
+import { loadViewerAhead } from "../../../health-record/viewer/ahead.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
@@ -28,6 +30,9 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   const canSave = isOn(saveOnCloud) && !isMobileApp() && !KIV.isKioskKiv();
 
   const isInApp = isShownInApp(document);
+  useEffect(() => {
+    if (isInApp) loadViewerAhead(type);
+  }, [isInApp, type]);
 
   const openDocument = (token: string) => {
     trackDocument(KIV, "Open");
