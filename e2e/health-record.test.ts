@@ -191,6 +191,25 @@ test.each(frontEnds)("a late payment opens a document by itself in %s", async (_
   await page.getByText("Your payment has arrived").waitFor();
 });
 
+test("whose a relative's document is stands on its page, where it is sent, and in what is said later", async () => {
+  const page = await openRecord(newer);
+  await page.getByText("Cholesterol test").waitFor();
+  await goTo(page, newer, "dossier/user/1002/documents/9221");
+  await page.getByRole("main").getByText("Leo Rinaldi").waitFor();
+  await newer.shareByLink(page);
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("Vaccination record").waitFor();
+  await dialog.getByText("Leo Rinaldi").waitFor();
+  app.platform.control({ delay: 1500 });
+  await button(page, "Create a link").last().click();
+  await page.evaluate(() => location.assign("#search"));
+  await page.getByText("Vaccination record, Leo Rinaldi").waitFor();
+
+  app.platform.control({ delay: 0, people: { "1003": { dossier_strong_auth: 0 } } });
+  await goTo(page, classic, "dossier/user/1003/timeline");
+  await page.getByLabel("ID number of Teresa Rinaldi").waitFor();
+});
+
 test("a document that is on its way appears by itself, and a lost one can be asked for again", async () => {
   const page = await openRecord(classic, "/documents/9206");
   await page.getByText("We are fetching this document").waitFor();

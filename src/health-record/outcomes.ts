@@ -2,17 +2,27 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
+import { fullName } from "../records/user-fields.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import { copyLink } from "./copy-link.ts";
 import type { ShareAnswer } from "./requests.ts";
 
-/** Takes the outcome of a step into somebody's record. */
-export function awaitAccess(KIV: Kiv, userid: Id | null): Outcome {
-  const relatives = String(userid) === String(KIV.getLoggedUserId()) ? [] : KIV.getLoggedUser()._getDossierUsers();
-  const { fname, lname } = relatives.find(({ id }) => String(id) === String(userid)) ?? {};
-  const about = [t("Dossier Page Dossier"), [fname, lname].filter(Boolean).join(" ")].filter(Boolean).join(", ");
-  return awaitOutcome(KIV, { about });
+/** Whose record it is; empty for the signed-in person's own. */
+export function relativeName(KIV: Kiv, userid: Id | null): string {
+  if (String(userid) === String(KIV.getLoggedUserId())) return "";
+  const relative = KIV.getLoggedUser()
+    ._getDossierUsers()
+    .find(({ id }) => String(id) === String(userid));
+  return relative ? fullName(relative) : "";
 }
+
+/** Two children's documents often have one name. */
+export const aboutRecord = (KIV: Kiv, userid: Id | null, what: string): string =>
+  [what, relativeName(KIV, userid)].filter(Boolean).join(", ");
+
+/** Takes the outcome of a step into somebody's record. */
+export const awaitAccess = (KIV: Kiv, userid: Id | null): Outcome =>
+  awaitOutcome(KIV, { about: aboutRecord(KIV, userid, t("Dossier Page Dossier")) });
 
 /** To whoever has gone on while something was done with a document. */
 export function tellDone(KIV: Kiv, outcome: Outcome, msg = t("Your request was processed successfully.")): void {

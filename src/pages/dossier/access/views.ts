@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { focusFirstField } from "../../../health-record/first-field.ts";
+import { relativeName } from "../../../health-record/outcomes.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
 import { offerBack, routes } from "../app.ts";
@@ -73,7 +74,11 @@ export class TwoFactor extends AccessForm {
 
   override data() {
     const hasRelatives = isParentsDossierEnabled(this.KIV) && this.KIV.getLoggedUser().getParentsIds().length > 0;
-    return { intro: hasRelatives ? t("Dossier Intro Relatives") : t("Dossier Intro") };
+    const relative = relativeName(this.KIV, this.userid);
+    return {
+      intro: hasRelatives ? t("Dossier Intro Relatives") : t("Dossier Intro"),
+      idnumberLabel: relative ? t("Dossier Idnumber Of", [relative]) : t("Idnumber"),
+    };
   }
 
   protected submit(): void {

@@ -5,7 +5,7 @@ import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { followPayments } from "../../../health-record/late-payment.ts";
-import { tellDone } from "../../../health-record/outcomes.ts";
+import { aboutRecord, tellDone } from "../../../health-record/outcomes.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
@@ -125,7 +125,7 @@ class EpisodePage extends RecordView {
     KIV.execute("KIV:clearAlert");
     wait(true);
     const document = this.episode.downloads?.find((one) => String(one.downloadid) === downloadid);
-    const about = document ? aboutDocument(document) : "";
+    const about = aboutRecord(KIV, this.userid, document ? aboutDocument(document) : "");
     const outcome = awaitOutcome(KIV, { about, isShown: () => !this.isDestroyed });
     try {
       await sendOnDemandDocumentRequest(KIV, this.episode.episodeid, downloadid, this.userid, outcome);

@@ -8,7 +8,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { tellShared } from "../../../health-record/outcomes.ts";
+import { aboutRecord, tellShared } from "../../../health-record/outcomes.ts";
 import { documentSharer, type ShareAnswer } from "../../../health-record/requests.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
@@ -243,7 +243,8 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     view.on("done", () => unsent.keep(writer, undefined));
     const shareIt = documentSharer(KIV, downloadid, userid);
     view.on("share:click", async (data: SharedDocument) => {
-      const outcome = awaitOutcome(KIV, { about: aboutDocument(found.document), isShown: () => !view.isDestroyed });
+      const about = aboutRecord(KIV, userid, aboutDocument(found.document));
+      const outcome = awaitOutcome(KIV, { about, isShown: () => !view.isDestroyed });
       const words = unsent.read();
       const answer = await shareIt(data, true, outcome);
       if (answer?.result === "OK") unsent.taken(words);

@@ -72,7 +72,7 @@ const wishes: readonly string[] = [
 const spidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = landingPlace(KIV);
   // The sign-on comes back outside the frame, where browsers keep none of its stores.
-  const isLeftBehind = KIV.getParentLocation() && (/\b(deferred|thanks)\b/.test(route) || waitingRelative(KIV));
+  const isLeftBehind = KIV.querystring.parent_location && (/\b(deferred|thanks)\b/.test(route) || waitingRelative(KIV));
   const query = { ...queryForOthers(queryToPassOn(KIV), wishes), ...(isLeftBehind && { unsent: 1 }) };
   return {
     idp,

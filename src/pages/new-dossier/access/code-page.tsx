@@ -18,6 +18,7 @@ import {
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
+import { RecordOwner } from "../episode/headers.tsx";
 import { useDossier, useDossierDispatch } from "../store.ts";
 import { BiometricsView, useBiometricKind } from "./biometrics.tsx";
 import {
@@ -118,6 +119,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
 
   return (
     <ScreenCard title={t("Dossier OTP Page Title")}>
+      <RecordOwner />
       {/* Whatever number of digits the receiver shows, the line keeps its place. */}
       <div role="status">
         <UiText color="text_light" size="medium" icon={{ name: "ShieldSolid", color: "primary" }}>

@@ -3,6 +3,7 @@ import { isBiometricRecognitionEnabled } from "../../../health-record/settings.t
 import { UiButton, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
+import { RecordOwner } from "../episode/headers.tsx";
 import { Markup } from "../frame.tsx";
 import { useDossierDispatch } from "../store.ts";
 import { BiometricsView, useBiometricKind } from "./biometrics.tsx";
@@ -36,6 +37,7 @@ function SubSessionPasswordForm() {
   };
   return (
     <ScreenCard title={t("Dossier Subsession Password Title")}>
+      <RecordOwner />
       <Markup text={t("Dossier Insert Pswd")} />
       <form className="qv-health__form" onSubmit={submit}>
         <label className="qv-label" htmlFor={id}>

@@ -4,6 +4,7 @@ import { UiButton, UiCodeInput, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard, useSecondsLeft } from "../../../shell/components/index.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { RecordOwner } from "../episode/headers.tsx";
 import { useDossier, useDossierDispatch } from "../store.ts";
 import { checkTwoFactor, verifyOtpCode } from "./operations.ts";
 
@@ -43,6 +44,7 @@ export function LegacyOtpPage() {
   };
   return (
     <ScreenCard title={t("Dossier OTP Page Title")}>
+      <RecordOwner />
       <UiText>{otpSentMessage}</UiText>
       <UiCodeInput key={refusals} length={digits} onChange={setCode} takesFocus />
       <div role="alert">{wrongOtpError && <UiText color="danger">{t("KIV Wrong Vcode Inserted")}</UiText>}</div>

@@ -3,7 +3,7 @@ import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
-import { tellDone } from "../../../health-record/outcomes.ts";
+import { aboutRecord, tellDone } from "../../../health-record/outcomes.ts";
 import { getDownload, sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -22,7 +22,7 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
   const requestOndemandDocument = async () => {
     KIV.execute("KIV:clearAlert");
     setIsLoading(true);
-    const outcome = awaitOutcome(KIV, { about: aboutDocument(document) });
+    const outcome = awaitOutcome(KIV, { about: aboutRecord(KIV, userid, aboutDocument(document)) });
     try {
       await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid, outcome);
       if (!outcome.isHere()) {

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
+import { aboutRecord } from "../../../health-record/outcomes.ts";
 import { DocumentViewer } from "../../../health-record/viewer/index.tsx";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { documentKind, documentName } from "../episode/headers.tsx";
@@ -26,7 +27,7 @@ export function OwnDocumentViewer({ documentId, tagId }: { documentId: Id; tagId
     <DocumentViewer
       downloadid={document.downloadid}
       type={document.type}
-      title={documentName(document) || documentKind(document)}
+      title={aboutRecord(KIV, userid, documentName(document) || documentKind(document))}
       onBack={goBack}
     />
   );

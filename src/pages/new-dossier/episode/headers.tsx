@@ -1,10 +1,12 @@
-import { faCalendar, type IconDefinition } from "@fortawesome/free-regular-svg-icons";
+import { faCalendar, faUser, type IconDefinition } from "@fortawesome/free-regular-svg-icons";
 import { getDayParts } from "../../../core/formats/date-helpers.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { fullName } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type Episode, episodeTitle, serviceTitle } from "../episodes.ts";
+import { currentUser, useDossier } from "../store.ts";
 import { episodeIcon } from "./icons.ts";
 
 interface HeaderProps {
@@ -14,14 +16,26 @@ interface HeaderProps {
   day: string;
 }
 
+/** Two children's pages may look alike. */
+export function RecordOwner() {
+  const person = useDossier(currentUser);
+  if (!person) return null;
+  return (
+    <p className="qv-health-header__line">
+      <UiIcon name={faUser} /> {fullName(person)}
+    </p>
+  );
+}
+
 const Header = ({ icon, kind, title, day }: HeaderProps) => (
   <header className="qv-health-header">
     {icon && <UiIcon name={icon} size="xxl" color="primary" />}
     <div>
       <p className="qv-health__text">{kind}</p>
       <h1>{title || kind}</h1>
+      <RecordOwner />
       {day && (
-        <p className="qv-health-header__day">
+        <p className="qv-health-header__line">
           <UiIcon name={faCalendar} /> {day}
         </p>
       )}

@@ -4,13 +4,14 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
-import { tellShared } from "../../../health-record/outcomes.ts";
+import { aboutRecord, tellShared } from "../../../health-record/outcomes.ts";
 import { documentSharer } from "../../../health-record/requests.ts";
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
+import { RecordOwner } from "../episode/headers.tsx";
 import { refusalText } from "../refusal.ts";
 import { useDossier } from "../store.ts";
 import { ExpiryField } from "./expiry-field.tsx";
@@ -70,7 +71,10 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
     setIsLoading(true);
     const details = { id: document.downloadid, passcode, onetime: once ? 1 : 0, expiration };
     const request = byMail ? { ...details, email: email.trim(), note } : { ...details, return_link: 1 as const };
-    const outcome = awaitOutcome(KIV, { about: aboutDocument(document), isShown: () => !isGone.current });
+    const outcome = awaitOutcome(KIV, {
+      about: aboutRecord(KIV, userid, aboutDocument(document)),
+      isShown: () => !isGone.current,
+    });
     const words = unsent.read();
     const answer = await shareIt(request, false, outcome).catch((failure) => failure);
     setIsLoading(false);
@@ -90,6 +94,10 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
   if (link) return <SharedLink link={link} />;
   return (
     <div className="qv-health__form">
+      <div>
+        <strong>{aboutDocument(document)}</strong>
+        <RecordOwner />
+      </div>
       {byMail && (
         <>
           <UiFormField title={t("Dossier Email Sharing Recipient")} isRequired>
