@@ -183,6 +183,7 @@ test.each(sizes)(
     await page.getByRole("button", { name: "See free times" }).click();
     await page.waitForURL(/#availabilities\/query\/.*activityid%3D102/);
     await hook(page, "availabilities-slot-btn").first().click();
+    await page.getByText("The prescription is for Anna Rinaldi.").waitFor();
     await hook(page, "summary-book-btn").click();
     await page.waitForURL(/print\/\d+|payment\/pay/);
     await page.goto(page.url().replace(/#.*/, "#prescriptions"));

@@ -318,7 +318,8 @@ it.each([
 it.each([
   ["in the search", 1, "12", PRESCRIPTION],
   ["on its own page", 1, "12", PRESCRIPTION],
-  ["on its own page, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
+  ["in the search, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
+  ["on its own page, for an insurance that takes none", 0, "12", PRESCRIPTION],
   ["on its own page, for another service", 1, "13", { prescription_code: "" }],
 ] as const)(
   "the number of a prescription typed %s is not asked for again",
@@ -326,7 +327,7 @@ it.each([
     const settings = { prescriptionPolicy: { kivCode: 1 } };
     const app = bookingKiv(settings, {}, { idnumber: "ANNA1" });
     const store = withSlots(app, slot({ activityid: "12", insurance_prescription_code_enabled: isTaken }));
-    if (place === "in the search") app.KIV.AvailabilitiesApp.searchObject?.set(PRESCRIPTION);
+    if (place.startsWith("in the search")) app.KIV.AvailabilitiesApp.searchObject?.set(PRESCRIPTION);
     else setPrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: covered }] });
     void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
     await settled();

@@ -15,7 +15,7 @@ import {
   type SearchResultSlice,
 } from "../../visit/store/index.ts";
 import type { ReservationRequest } from "./requests.ts";
-import { isPaymentCompulsory, isPrescriptionOfOther, searchedPrescription } from "./rules.ts";
+import { goesWithPrescription, isPaymentCompulsory, isPrescriptionOfOther, searchedPrescription } from "./rules.ts";
 
 const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 
@@ -61,9 +61,7 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
     ...(!empty(booking_requestid) && { booking_requestid }),
-    ...(!empty(slot.insurance_prescription_code_enabled) &&
-      !isPrescriptionOfOther(KIV, state) &&
-      searchedPrescription(KIV, [slot])),
+    ...(goesWithPrescription(KIV, slot) && !isPrescriptionOfOther(KIV, state) && searchedPrescription(KIV, [slot])),
   };
 }
 

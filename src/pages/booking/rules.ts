@@ -2,6 +2,7 @@ import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts
 import { entriesOf } from "../../core/envelope.ts";
 import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { prescribedFor } from "../../records/prescribed.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
 import { goBackToList } from "../../shell/list-place.ts";
@@ -81,10 +82,13 @@ const asksForPrescription = (KIV: Kiv, { areaid, member_name }: Availability): b
   return !KIV.isAdminLoggedIn() && (policy === FIELD_VISIBLE || policy === FIELD_COMPULSORY);
 };
 
-/** The prescription that a booking of these times takes along, because of its insurance or in the clinic's own question. */
+/** The prescription is part of the booking, by its insurance or because the patient has begun with it. */
+export const goesWithPrescription = (KIV: Kiv, slot: Availability): boolean =>
+  !empty(slot.insurance_prescription_code_enabled) || !empty(prescribedFor(KIV, { activityid: slot.activityid }));
+
+/** The prescription that these times were searched with, as far as the clinic wants to know it. */
 export function searchedPrescription(KIV: Kiv, [slot, ...more]: readonly Availability[]): ReservationRequest {
-  if (!slot || more.length) return {};
-  if (empty(slot.insurance_prescription_code_enabled) && !asksForPrescription(KIV, slot)) return {};
+  if (!slot || more.length || !(goesWithPrescription(KIV, slot) || asksForPrescription(KIV, slot))) return {};
   const { activityid } = slot;
   const searched = prescriptionOf(KIV, { ...KIV.AvailabilitiesApp.searchObject?.attributes, activityid });
   const names = (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]));

@@ -24,8 +24,10 @@ function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subti
   // The clinic may be full of free times.
   if (hasSearchFailed(state)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];
   if (state.isMultiple) {
-    const text = t(empty(state.querystring.minTime) ? "Kiv Multiple None" : "Kiv Multiple None Then");
-    return [t("Kiv No Availabilities Title"), rawResponse[0]?.msg || text];
+    const reason = rawResponse[0]?.msg || t("Kiv Multiple None");
+    const isTimed = questions.hours.some((name) => !empty(state.querystring[name]));
+    const tip = isTimed ? t("Kiv Multiple None Then") : "";
+    return [t("Kiv No Availabilities Title"), `${reason} ${tip}`.trim()];
   }
   if (isRescheduling(state) && !KIV.isAdminLoggedIn()) return [t("Kiv No Availabilities Title"), t("Kiv Move None")];
   const criteria = isMultipleRequest(searchParams) || !searchParams ? {} : searchParams;
