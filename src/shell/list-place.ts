@@ -32,26 +32,13 @@ export function keepListPlace(KIV: Kiv, typed = ""): void {
 
 export const keptListPlace = (): ListPlace => window.history.state?.listPlace ?? { y: 0, typed: "" };
 
-/** What lies further down may be covered by a bar at the window's lower edge. */
-const IN_SIGHT = 0.8;
-
-function bringIntoSight(entry: string): void {
-  const element = document.querySelector(entry);
-  const isSeen = element && element.getBoundingClientRect().bottom < window.innerHeight * IN_SIGHT;
-  if (!isSeen) element?.scrollIntoView({ block: "center" });
-}
-
-/**
- * Goes on where the page's list stood, once it has drawn that much. Whoever comes to the list anew sees the `entry` that
- * counts now, a selector, where there is one.
- */
-export function useKeptPlace(KIV: Kiv, isDrawn = true, entry?: string): void {
+/** Goes on where the page's list stood, once it has drawn that much. */
+export function useKeptPlace(KIV: Kiv, isDrawn = true): void {
   const isFound = useRef(false);
   useLayoutEffect(() => {
     if (!isDrawn || isFound.current) return;
     isFound.current = true;
     const { y } = keptListPlace();
-    if (entry && !window.history.state?.listPlace && !isTallFrame(KIV)) bringIntoSight(entry);
     if (y <= 0) return;
     if (!isTallFrame(KIV)) {
       KIV.TM.setScrollPosition(y);
@@ -60,7 +47,7 @@ export function useKeptPlace(KIV: Kiv, isDrawn = true, entry?: string): void {
     // The page around the frame can go no further down than the frame reaches.
     KIV.TM.resizeThisFrame();
     KIV.TM.scrollTo(0, y);
-  }, [KIV, isDrawn, entry]);
+  }, [KIV, isDrawn]);
 }
 
 /** For the page that was just opened from the list. */

@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
+import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
@@ -61,6 +62,22 @@ function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
   return useMemo(() => nextAt(time), [nextAt, time]);
 }
 
+/** What lies further down may be covered by a phone's bar. */
+const IN_SIGHT = 0.9;
+
+/** Whoever comes back to the list finds it as it stood. A frame is as tall as its content, and does not scroll. */
+function useBeginAtNext(KIV: Kiv, isDrawn: boolean): void {
+  const isBegun = useRef(false);
+  useLayoutEffect(() => {
+    if (!isDrawn || isBegun.current) return;
+    isBegun.current = true;
+    if (window.history.state?.listPlace || KIV.config.isInIFrame()) return;
+    const next = document.querySelector(".qv-agenda-row--next");
+    const isSeen = next && next.getBoundingClientRect().bottom < window.innerHeight * IN_SIGHT;
+    if (!isSeen) next?.scrollIntoView({ block: "center" });
+  }, [KIV, isDrawn]);
+}
+
 export function AgendaDayList() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
@@ -68,7 +85,9 @@ export function AgendaDayList() {
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
   const next = useNext(groups);
-  useKeptPlace(KIV, !isFetching && groups.length > 0, ".qv-agenda-row--next");
+  const isDrawn = !isFetching && groups.length > 0;
+  useKeptPlace(KIV, isDrawn);
+  useBeginAtNext(KIV, isDrawn);
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {
     return (
