@@ -31,7 +31,8 @@ function Titles({ header: { typologyTitle, activityTitle, insurance_title, insur
   const { config } = useKiv();
   const isChosen = useAvailabilities(hasChosenPayer);
   // Where the clinic asks nobody who pays, an assumed payer would only raise the question.
-  const showsPayer = !empty(insurance_title) && (isChosen || config.isSearchWidgetEnabled("insurances"));
+  const isNamed = useAvailabilities(isPayerChosen);
+  const showsPayer = !empty(insurance_title) && (isNamed || config.isSearchWidgetEnabled("insurances"));
   const assumed = config.isSettingOn("price") ? "Kiv Times Of Insurance" : "Kiv Times Alone Of Insurance";
   return (
     <div className="qv-search-titles__texts">

@@ -1,6 +1,7 @@
 import { phraseKeys } from "../../../phrases/translator.ts";
 import type { Insurance as InsuranceRecord, Insurances } from "../../../records/catalogue.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { isPayerNamed } from "../../../visit/payer.ts";
 import type { Entry } from "../dropdown/dropdown.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
@@ -36,7 +37,7 @@ class InsuranceView extends ViewBase<Insurances> {
   /** That of the link holds for every search, whatever is chosen here. */
   protected override get only(): Item | undefined {
     const { KIV, options } = this;
-    const isLinked = options.collection.length === 1 && !empty(KIV.querystring.insuranceid);
+    const isLinked = options.collection.length === 1 && isPayerNamed(KIV.querystring);
     return isLinked ? options.collection.at(0) : super.only;
   }
 
