@@ -24,6 +24,11 @@ test.each(sizes)(
     await page.getByRole("button", { name: "Back to your own choice" }).click();
     await offer.waitFor();
     await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
+    await offer.getByRole("button", { name: "See these free times" }).click();
+    await page.getByText("Dr. Irene Santi").first().waitFor();
+    await page.goBack();
+    await offer.waitFor();
+    await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
   },
 );
 

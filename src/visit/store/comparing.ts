@@ -18,14 +18,17 @@ import {
   isMultipleRequest,
   type SearchResultSlice,
 } from "./state.ts";
-import { goToDateResults, setView } from "./views.ts";
+import { goToDateResults, isComparedStep, setView } from "./views.ts";
 import { isBefore, nextWeekOf } from "./weeks.ts";
 
 /** Clinics that word the comparison for one insurance at a time have both stand in columns of their own. */
-export const setComparedView = (KIV: Kiv): StoreAction => {
-  const hasColumns = wholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
-  return setView(KIV, hasColumns ? COMPARED_SIDE_BY_SIDE_VIEW : COMPARED_VIEW);
-};
+export const setComparedView =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    const hasColumns = wholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
+    if (!isComparedStep()) window.history.pushState({ isCompared: true }, "");
+    dispatch(setView(KIV, hasColumns ? COMPARED_SIDE_BY_SIDE_VIEW : COMPARED_VIEW));
+  };
 
 /** Fills both columns with what the two searches have found. */
 export const initComparedSlot =

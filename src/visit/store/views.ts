@@ -40,7 +40,16 @@ export const setView =
     dispatch(drawAgain(KIV));
   };
 
-export const backToDefaultView = (KIV: Kiv): StoreAction => setView(KIV, DEFAULT_VIEW);
+/** Another insurance's times are a step of their own in the browser's history, so that Back leads to the searched ones. */
+export const isComparedStep = (): boolean => Boolean(window.history.state?.isCompared);
+
+export const backToDefaultView =
+  (KIV: Kiv): StoreAction =>
+  (dispatch) => {
+    // The list follows the history.
+    if (isComparedStep()) window.history.back();
+    else dispatch(setView(KIV, DEFAULT_VIEW));
+  };
 
 export const showNeighbourSolutions =
   (KIV: Kiv): StoreAction =>

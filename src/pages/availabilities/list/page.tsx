@@ -5,8 +5,12 @@ import { useKeptPlace } from "../../../shell/list-place.ts";
 import {
   COMPARED_SIDE_BY_SIDE_VIEW,
   currentSearch,
+  DEFAULT_VIEW,
   handleBackButton,
+  isComparedStep,
   isRescheduling,
+  setComparedView,
+  setView,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
@@ -56,6 +60,22 @@ function useHeaderWithBack(): void {
   }, [KIV, goBack]);
 }
 
+/** The browser's Back and Forward lead from one insurance's times to the other's. */
+function useStepsOfHistory(): void {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  useEffect(() => {
+    const list = window.location.hash;
+    const follow = () => {
+      // Raised for each new page too.
+      if (window.location.hash !== list) return;
+      dispatch(isComparedStep() ? setComparedView(KIV) : setView(KIV, DEFAULT_VIEW));
+    };
+    window.addEventListener("popstate", follow);
+    return () => window.removeEventListener("popstate", follow);
+  }, [KIV, dispatch]);
+}
+
 /** Milliseconds after which a time may be over, or somebody else's. */
 const FRESH = 60_000;
 
@@ -79,6 +99,7 @@ export function AvailabilitiesPage() {
   const Variant = useVariant();
   const isLoading = useAvailabilities((state) => state.isSearching);
   useHeaderWithBack();
+  useStepsOfHistory();
   useFreshTimes();
   useKeptPlace(KIV, !isLoading);
   const isMobile = useTimesForm();
