@@ -4,6 +4,7 @@ import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { StoreFactory } from "../../core/session/store-factory.ts";
 import { fakeKiv, windowStore } from "../../core/testing.ts";
+import { namesApart } from "./document-changes.ts";
 import {
   addDocument,
   deleteDocument,
@@ -161,4 +162,13 @@ test.each([
   await vi.advanceTimersByTimeAsync(3000);
   await deleting;
   expect(state().deleteDocument.apiStatus).toBe(outcome);
+});
+
+test("pictures to which a phone has given one name can be told apart", () => {
+  const files = ["image.jpg", "letter.pdf", "image.jpg", "image.jpg"].map((filename) => ({
+    filename,
+    downloadid: "",
+    token: "",
+  }));
+  expect(namesApart(files)).toEqual(["image.jpg", "letter.pdf", "image.jpg (2)", "image.jpg (3)"]);
 });
