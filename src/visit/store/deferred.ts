@@ -1,13 +1,11 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
-import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { requestFor } from "../deferred/request.ts";
-import { findNames } from "../deferred/service.ts";
 import { startDeferredRequest } from "../deferred/starting.ts";
 import type { SlotAnswer } from "../slot.ts";
-import { setDeferredBanner, setStoreQuery } from "./fields.ts";
+import { setDeferredBanner } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { currentSearch } from "./selectors.ts";
 import type { SearchCriteria } from "./state.ts";
@@ -40,17 +38,6 @@ export const buildFallbackDeferredObject = (
     originInsuranceTitle: querystring.origin_insurance_title,
     originInsuranceid: querystring.origin_insuranceid,
   });
-
-/** A link may ask by numbers only, and no free time tells what they stand for. */
-export const nameWanted =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
-  async (dispatch, getState) => {
-    const { querystring: asked } = getState();
-    const found = await findNames(KIV, asked);
-    const { querystring } = getState();
-    const isSame = (["activityid", "areaid", "resourceid"] as const).every((name) => querystring[name] === asked[name]);
-    if (isSame && !empty(found)) dispatch(setStoreQuery({ ...querystring, ...found }));
-  };
 
 /** Asks the clinic to contact the patient. */
 export const sendDeferredRequest =

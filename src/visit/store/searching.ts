@@ -18,7 +18,7 @@ import {
 } from "../search-answers.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import { type Availability, type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
-import { isByRequest, nameWanted } from "./deferred.ts";
+import { isByRequest } from "./deferred.ts";
 import {
   changeSlots,
   changeSponsoredResources,
@@ -231,7 +231,7 @@ export const showWeek =
     );
     const offersRequest = !start_date && isByRequest(answers);
     dispatch(setDeferredBanner(offersRequest));
-    if (offersRequest) void dispatch(nameWanted(KIV));
+    if (offersRequest) import("./naming.ts").then(({ nameWanted }) => dispatch(nameWanted(KIV)), KIV.log);
     dispatch(drawWeek(KIV, week));
     // The button that led here may stand below a long list.
     if (page !== search.pageCounter) KIV.TM.scrollTop();

@@ -169,10 +169,8 @@ it("offers to ask the clinic where it arranges the service itself, and leads a v
   });
   run(store.fetchAvailabilities);
   await next().answer(found([], { additional_data: { kivBookability: "2" } }));
-  expect(state()).toMatchObject({
-    deferredBanner: true,
-    querystring: { activityTitle: "Home visit", areaTitle: "Borgo" },
-  });
+  const querystring = { activityTitle: "Home visit", areaTitle: "Borgo" };
+  await vi.waitFor(() => expect(state()).toMatchObject({ deferredBanner: true, querystring }), 5000);
   expect(requests).toHaveLength(0);
   run(store.sendDeferredRequest);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { Region, View } from "../../../screen/index.ts";
+import { coverPage } from "../../../shell/cover-page.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { routeForSamePerson } from "../../../visit/visit.ts";
 import { SearchAlertRegion } from "./alert-region.ts";
@@ -119,7 +120,7 @@ export class SearchAvailabilitiesLayout extends View {
   /** A place or a doctor about whom the platform is still being asked belongs to what is pressed meanwhile. */
   private async withChoice(goOn: () => void): Promise<void> {
     const { choice } = this.KIV.searchRun;
-    if (!choice || (await choice)) goOn();
+    if (!choice || (await coverPage(this.KIV, () => choice))) goOn();
   }
 
   showSearchButton = (): void => this.KIV.TM.show(this.find("#search-buttons-container"));
