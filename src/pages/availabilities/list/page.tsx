@@ -1,8 +1,11 @@
 import { type ComponentType, useEffect, useLayoutEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
+import { latePart } from "../../../kit/late-part.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
+import { useLatePart } from "../../../kit/use-late-part.ts";
 import { useKeptPlace } from "../../../shell/list-place.ts";
 import {
+  backToDefaultView,
   COMPARED_SIDE_BY_SIDE_VIEW,
   currentSearch,
   DEFAULT_VIEW,
@@ -15,7 +18,6 @@ import {
   useAvailabilitiesDispatch,
   useStoreAction,
 } from "../../../visit/store/index.ts";
-import { InsuranceComparisonSideBySide } from "../comparison/side-by-side.tsx";
 import { MobileFormProvider, useTimesForm } from "./mobile-form.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
 import {
@@ -27,12 +29,20 @@ import {
 } from "./variants.tsx";
 import "./list.css";
 
+/** Few clinics show both insurances beside each other, and not before they are asked to. */
+const columns = latePart(async () => (await import("../comparison/side-by-side.tsx")).InsuranceComparisonSideBySide);
+
+function BothInsurances() {
+  const Columns = useLatePart(columns, true, useStoreAction(backToDefaultView));
+  return Columns ? <Columns /> : <SlotListPlaceholder />;
+}
+
 function useVariant(): ComponentType {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const isMoving = useAvailabilities(isRescheduling);
   const isCompared = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_SIDE_BY_SIDE_VIEW);
-  if (isCompared) return InsuranceComparisonSideBySide;
+  if (isCompared) return BothInsurances;
   if (isMultiple) return MultipleSolutionList;
   if (KIV.isAdminLoggedIn()) return isMoving ? OperatorRescheduleSlotList : OperatorSlotList;
   return isMoving ? PatientRescheduleSlotList : PatientSlotList;
