@@ -7,6 +7,7 @@ const parts = {
   "pages of the staff": "staff",
   "health records": "record",
   "a link to free times": "link",
+  "a booking": "booking",
 };
 
 const slow = Object.entries(parts).filter(([name, file]) => {

@@ -1,7 +1,19 @@
 import type { Browser } from "playwright-core";
 import { noteFirstDrawn } from "./first-drawn.ts";
 
+/** The part of a developer's session that the page needs. */
+interface Session {
+  send(method: "Network.emulateNetworkConditions", line: typeof slowLine): Promise<unknown>;
+  send(method: "Emulation.setCPUThrottlingRate", speed: { rate: number }): Promise<unknown>;
+}
+
 const slowLine = { latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8, offline: false };
+
+/** Gives the page a phone's line and speed. */
+export async function slowDown(session: Session): Promise<void> {
+  await session.send("Network.emulateNetworkConditions", slowLine);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+}
 
 interface Message {
   id?: number;
@@ -41,8 +53,7 @@ export async function visitOnPhone(
   };
 
   await send("Network.enable");
-  await send("Network.emulateNetworkConditions", slowLine);
-  await send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  await slowDown({ send });
   await send("Page.enable");
   await send("Page.addScriptToEvaluateOnNewDocument", { source: noteFirstDrawn(selector) });
   await send("Page.navigate", { url: address });

@@ -32,3 +32,10 @@ export function latePart<Props>(load: () => Promise<ComponentType<Props>>): Late
   lateParts.add(part);
   return part;
 }
+
+/** Fetches what is probably wanted next. What does not come now is asked for again when it is wanted. */
+export function loadWhenIdle(load: () => Promise<unknown> | undefined): void {
+  const loadQuietly = () => void load()?.catch(() => {});
+  if (window.requestIdleCallback) window.requestIdleCallback(loadQuietly);
+  else loadQuietly();
+}

@@ -1,16 +1,13 @@
 import { type ComponentType, useContext, useEffect, useState } from "react";
 import { t } from "../phrases/translator.ts";
 import { KivContext } from "./kiv-context.ts";
-import type { LatePart } from "./late-part.ts";
+import { type LatePart, loadWhenIdle } from "./late-part.ts";
 
 /** After this time the page has what it needs first, and the line is free. */
 const QUIET = 3000;
 
-/** What does not come now is asked for again with the tap. */
 function loadAhead<Props>({ current, load }: LatePart<Props>): () => void {
-  const loadQuietly = () => void load().catch(() => {});
-  const wait = () => (window.requestIdleCallback ? window.requestIdleCallback(loadQuietly) : loadQuietly());
-  const timer = current ? undefined : setTimeout(wait, QUIET);
+  const timer = current ? undefined : setTimeout(loadWhenIdle, QUIET, load);
   return () => clearTimeout(timer);
 }
 

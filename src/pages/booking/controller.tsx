@@ -4,6 +4,7 @@ import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { kitView } from "../../kit/kit-view.tsx";
+import { loadWhenIdle } from "../../kit/late-part.ts";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -273,4 +274,6 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   }
   if (await isPaidOtherwise(KIV, store, slots, options, isShown)) return;
   await prepareForm(KIV, store, slots, options, isShown);
+  // The page of the booked appointment comes while the patient still reads.
+  if (!KIV.isAdminLoggedIn() && !KIV.isKioskKiv()) loadWhenIdle(() => KIV.pageLoader(KIV, "reservations"));
 }

@@ -1,6 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/kit-view.tsx";
+import { loadWhenIdle } from "../../../kit/late-part.ts";
 import { SearchObject } from "../../../records/search-object.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import {
   fetchAvailabilities,
@@ -41,8 +43,12 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isPayerFill
   }
   const { store } = app;
   // Before the page is drawn, so that the platform already searches in the meantime.
-  if (store?.getState().slots.data.length === 0) {
-    void store.dispatch(isPayerFilledIn ? showWeek(KIV, { page: 1, isPayerFilledIn }) : fetchAvailabilities(KIV));
+  const reading =
+    store?.getState().slots.data.length === 0 &&
+    store.dispatch(isPayerFilledIn ? showWeek(KIV, { page: 1, isPayerFilledIn }) : fetchAvailabilities(KIV));
+  // While somebody reads the free times, the pages to which they lead arrive. An appointment that is moved needs none.
+  if (empty(querystringObj.reservationid)) {
+    void Promise.resolve(reading).then(() => loadWhenIdle(() => import("../../booking/index.ts")));
   }
   KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store));
 }

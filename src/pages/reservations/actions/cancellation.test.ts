@@ -4,7 +4,7 @@ import { extendPhrases } from "../../../phrases/translator.ts";
 import { cancellationReasons } from "../../../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { createReservationsStore } from "../store.ts";
-import { cancel } from "./cancel.ts";
+import { cancel } from "./cancel.tsx";
 import { cancellationText, carryOutCancellation } from "./cancellation.ts";
 
 const ajaxRest = vi.fn();

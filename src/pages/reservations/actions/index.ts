@@ -2,7 +2,7 @@ import type { AppointmentAction } from "./action.ts";
 import { bookAgain } from "./book-again.ts";
 import { calendar } from "./calendar.ts";
 import { call } from "./call.ts";
-import { cancel } from "./cancel.ts";
+import { cancel } from "./cancel.tsx";
 import { confirm } from "./confirm.ts";
 import { customLinks } from "./custom-links.tsx";
 import { pay } from "./pay.ts";

@@ -11,7 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "../actions/action.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { isCallLater } from "../actions/call.ts";
-import { cancel } from "../actions/cancel.ts";
+import { cancel } from "../actions/cancel.tsx";
 import { confirm } from "../actions/confirm.ts";
 import { appointmentActions } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";

@@ -1,9 +1,17 @@
 import { isOffline } from "../../../core/device/offline-dialog.ts";
+import { latePart } from "../../../kit/late-part.ts";
+import { useLatePart } from "../../../kit/use-late-part.ts";
 import { t } from "../../../phrases/translator.ts";
 import { cancellationNotice, isTooLateToCancel, mayPatientCancel } from "../../../records/cancelling.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
-import type { AppointmentAction } from "./action.ts";
-import { CancelDialog } from "./cancel-dialog.tsx";
+import type { ActionDialogProps, AppointmentAction } from "./action.ts";
+
+const dialog = latePart(async () => (await import("./cancel-dialog.tsx")).CancelDialog);
+
+function LateDialog(props: ActionDialogProps) {
+  const CancelDialog = useLatePart(dialog, props.open, props.onClose);
+  return CancelDialog && <CancelDialog {...props} />;
+}
 
 export const cancel: AppointmentAction = {
   name: "cancel",
@@ -23,5 +31,5 @@ export const cancel: AppointmentAction = {
     }
     KIV.execute("KIV:alert", { type: "danger", msg: t("Appointment Undeletable", [cancellationNotice(KIV)]) });
   },
-  Dialog: CancelDialog,
+  Dialog: LateDialog,
 };
