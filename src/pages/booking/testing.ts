@@ -62,6 +62,7 @@ export function bookingKiv(
       isOperatorNotResourceLoggedIn: () => false,
       isBaseResourceLoggedIn: () => false,
       isKioskKiv: () => false,
+      pageLoader: () => undefined,
       getProfileFieldToUpdate: () => [],
       state: { networkReachability: true },
       permanentLocalStorage: new StorageModel<SharedValues>({ id: `device-${Math.random()}`, type: "localStorage" }),

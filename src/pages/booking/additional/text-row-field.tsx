@@ -54,8 +54,11 @@ export function TextRowField({
         onClick={() => setOpen(true)}
       >
         <span id={`${id}text`} className="qv-summary__row-text">
-          <span className="qv-summary__prompt">{prompt}</span>
-          {written && <span className="qv-summary__written">{written}</span>}
+          {written ? (
+            <span className="qv-summary__written">{written}</span>
+          ) : (
+            <span className="qv-summary__prompt">{prompt}</span>
+          )}
         </span>
         <UiIcon name="ChevronRightSolid" color="text_light" size="medium" />
       </button>

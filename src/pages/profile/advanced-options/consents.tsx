@@ -53,6 +53,16 @@ function Consent({ field, user }: { field: FormField; user: UserFields }) {
   );
 }
 
+const clinicConsents = (KIV: Kiv, user: UserFields): FormField[] => [
+  ...(KIV.config.isSettingOn("kivPrivacyPromotionOnUpdate") ? [promotionField()] : []),
+  ...(KIV.config.isSettingOn("kivPrivacySurveyOnUpdate") ? [surveyConsentField()] : []),
+  ...ownConsents(KIV, user),
+];
+
+/** Whether there is a consent that can be given and taken back. */
+export const hasChoice = (KIV: Kiv, user: UserFields): boolean =>
+  clinicConsents(KIV, user).some(({ isLocked, isRequired }) => !isLocked && !isRequired);
+
 export function Consents({ user }: { user: UserFields }) {
   const KIV = useKiv();
   const general: FormField = {
@@ -68,15 +78,10 @@ export function Consents({ user }: { user: UserFields }) {
     isRequired: false,
     isLocked: true,
   };
-  const fields = [
-    ...(KIV.config.isSettingOn("kivPrivacyPromotionOnUpdate") ? [promotionField()] : []),
-    ...(KIV.config.isSettingOn("kivPrivacySurveyOnUpdate") ? [surveyConsentField()] : []),
-    ...ownConsents(KIV, user),
-  ];
   return (
     <>
       <ConsentField field={general} value onChange={() => {}} />
-      {fields.map((field) => (
+      {clinicConsents(KIV, user).map((field) => (
         <Consent key={field.name} field={field} user={user} />
       ))}
     </>

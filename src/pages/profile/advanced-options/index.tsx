@@ -15,17 +15,17 @@ import { lateRequestsArrive } from "../../../utilities/pending.ts";
 import { FormPart } from "../form/section.tsx";
 import type { Screen } from "../screen.ts";
 import { ChannelSwitches } from "./channels.tsx";
-import { Consents } from "./consents.tsx";
+import { Consents, hasChoice } from "./consents.tsx";
 import { canRequest, type Removal } from "./removal.ts";
 import { RemovalDialog } from "./removal-dialog.tsx";
 import { watchSaving } from "./settings.ts";
 import "../form/profile-form.css";
 import "./advanced-options.css";
 
-const Part = ({ title, about, children }: { title: string; about: string; children: ReactNode }) => (
+const Part = ({ title, about, children }: { title: string; about?: string; children: ReactNode }) => (
   <FormPart title={title}>
     <div className="qv-profile__field--wide qv-privacy-page__part">
-      <p>{about}</p>
+      {about && <p>{about}</p>}
       {children}
     </div>
   </FormPart>
@@ -139,7 +139,10 @@ function AdvancedOptions() {
       {hasProfile && <WayBack onClick={() => KIV.trigger("profile:edit")}>{t("Back To Profile")}</WayBack>}
       <div className="qv-card qv-profile">
         <h1 className="qv-card__title">{t("Kiv Profile Privacy")}</h1>
-        <Part title={t("Kiv Privacy Communication Policy Title")} about={t("Kiv Privacy Communication Policy Desc")}>
+        <Part
+          title={t("Kiv Privacy Communication Policy Title")}
+          about={hasChoice(KIV, user) ? t("Kiv Privacy Communication Policy Desc") : undefined}
+        >
           <Consents user={user} />
         </Part>
         {KIV.config.isSettingOn("enableProfileNotificationSettings") && (
