@@ -171,7 +171,8 @@ it.each([
   ["a visitor who can pay only now", {}, yes, ""],
 ])("the clinic's deadline stands above the payment of %s", (_, fields, isOneTimeUser, note) => {
   const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
-  const KIV = clinic({ reservationPaymentPolicy }, { isOneTimeUser, isKioskKiv: no, permanentLocalStorage: new Map() });
+  const members = { isOneTimeUser, isKioskKiv: no, permanentLocalStorage: new Map(), getLoggedUserId: () => "1" };
+  const KIV = clinic({ reservationPaymentPolicy }, members);
   const visit = { resid: "7", is_pending: 1, payment_required: 2, ...fields };
   expect(pay.note?.(KIV, visit, {} as never)).toBe(note);
 });
