@@ -73,7 +73,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "booking-parts",
       test: sources(
-        "visit/(?!move.ts).+",
+        "visit/(?!(move|payer-doubt).ts).+",
         "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
         "records/policies-state.ts",
         "shell/list-place.ts",

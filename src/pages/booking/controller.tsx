@@ -8,10 +8,9 @@ import { loadWhenIdle } from "../../kit/late-part.ts";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { routeWith } from "../../utilities/query.ts";
 import { leaveLatestRequest } from "../../visit/deferred/latest-request.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
-import { type Availability, insuranceIdOf } from "../../visit/slot.ts";
+import type { Availability } from "../../visit/slot.ts";
 import {
   type AvailabilitiesStore,
   changeInsertRetry,
@@ -30,9 +29,7 @@ import {
   setRequests,
   setSelectedAvailabilities,
   setSelectedId,
-  takeWithInsurance,
 } from "../../visit/store/index.ts";
-import { readVisit } from "../../visit/visit.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { findSlots } from "./find-slots.ts";
@@ -181,30 +178,6 @@ async function prepareForm(
   if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
 }
 
-/**
- * Whoever has looked for times before signing in pays with their own insurance: the same time is opened with it, where it
- * is free there, too. True when another summary takes the place of this one.
- */
-async function isPaidOtherwise(
-  KIV: Kiv,
-  store: AvailabilitiesStore,
-  [slot]: readonly Availability[],
-  { id, querystring_obj }: SummaryOptions,
-  isShown: () => boolean,
-): Promise<boolean> {
-  const { insuranceid } = withLastInsurance(KIV, querystring_obj);
-  const isOpen = querystring_obj.insuranceid === undefined && !readVisit(KIV, "time")?.isPayerChosen;
-  if (!slot || !isOpen || empty(insuranceid) || String(insuranceIdOf(KIV, slot)) === String(insuranceid)) return false;
-  const own = await store.dispatch(takeWithInsurance(KIV, id, insuranceid));
-  if (!isShown()) return true;
-  if (own === undefined) return false;
-  // That summary has a search of its own to go back to.
-  KIV.AvailabilitiesApp.store = undefined;
-  const route = routeWith(KIV.getCurrentRoute() ?? "", "insuranceid", insuranceid as Id);
-  KIV.navigate(route.replace(/[^/]*$/, String(own)), { trigger: true, replace: true });
-  return true;
-}
-
 /** Going back from the next page leads to the slots then; here, the patient would only be sent on once more. */
 function leaveOutOfHistory(KIV: Kiv): void {
   const slots = KIV.getCurrentRoute()?.replace(/\/summary\/[^/]*$/, "");
@@ -272,7 +245,10 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     KIV.changePage("search", searchRoute(KIV), { alert: { type: "danger", msg }, replace: isFromList });
     return;
   }
-  if (await isPaidOtherwise(KIV, store, slots, options, isShown)) return;
+  if (withLastInsurance(KIV, querystring_obj) !== querystring_obj) {
+    const { opensWithInsurance } = await KIV.retryLoad(() => import("./own-insurance.ts"));
+    if (await opensWithInsurance(KIV, store, slots, options, isShown)) return;
+  }
   await prepareForm(KIV, store, slots, options, isShown);
   // The page of the booked appointment comes while the patient still reads.
   if (!KIV.isAdminLoggedIn() && !KIV.isKioskKiv()) loadWhenIdle(() => KIV.pageLoader(KIV, "reservations"));

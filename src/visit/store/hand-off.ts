@@ -1,11 +1,9 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { noteOrigin } from "../../shell/list-place.ts";
-import { areaStatesOf } from "../search-answers.ts";
-import { type Availability, type SlotAnswer, type Solution, slotsIn, slotsOf, solutionsOf } from "../slot.ts";
+import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
 import { type ChosenTime, changeVisit, readVisit } from "../visit.ts";
 import type { StoreAction } from "./hooks.ts";
-import { searchBeside } from "./searching.ts";
 import { chosenEntry, getAreaSearchResults, getSearchAnswers, isPayerChosen } from "./selectors.ts";
 import type { AvailabilitiesState } from "./state.ts";
 
@@ -24,7 +22,7 @@ export const answersWith = (answers: readonly SlotAnswer[], isWanted: (entry: Av
 
 type FoundTime = Omit<ChosenTime, "lang">;
 
-function keepTime(KIV: Kiv, chosen: Availability | Solution, found: FoundTime, ownerid?: Id): void {
+export function keepTime(KIV: Kiv, chosen: Availability | Solution, found: FoundTime, ownerid?: Id): void {
   // A whole week would not fit into the browser's storage.
   const answers = answersWith(found.answers, (entry) => entry === chosen).filter(
     (answer) => slotsOf(answer).length + solutionsOf(answer).length > 0,
@@ -38,30 +36,6 @@ export function rememberTime(KIV: Kiv, state: AvailabilitiesState, id: Id, owner
   const [answers, areaStates] = [[...getSearchAnswers(state)], getAreaSearchResults(state)];
   if (chosen) keepTime(KIV, chosen, { id, answers, areaStates, isPayerChosen: isPayerChosen(state) }, ownerid);
 }
-
-/** Whether two entries are the same visits, whatever the platform calls them and whoever pays. */
-function isSameTime(one: Availability | Solution, other: Availability | Solution): boolean {
-  const visitsOf = (entry: Availability | Solution) =>
-    slotsIn(entry).map((slot) => [slot.activityid, slot.resourceid, slot.areaid, slot.start_datetime_timestamp].join());
-  return String(visitsOf(one)) === String(visitsOf(other));
-}
-
-/**
- * Takes a time that was chosen before anybody had said who pays under the patient's own insurance, where that has it too.
- * Answers under which id.
- */
-export const takeWithInsurance =
-  (KIV: Kiv, id: Id, insuranceid: unknown): StoreAction<Promise<Id | undefined>> =>
-  async (dispatch, getState) => {
-    const chosen = chosenEntry(getState(), id) ?? recallTime(KIV, id)?.entry;
-    if (!chosen) return undefined;
-    const answers = await dispatch(searchBeside(KIV, slotsIn(chosen)[0]?.start_date, { insuranceid }));
-    const same = [...answers.flatMap(solutionsOf), ...answers.flatMap(slotsOf)].find((one) => isSameTime(one, chosen));
-    if (!same) return undefined;
-    const own = "solutionid" in same ? same.solutionid : same.id;
-    keepTime(KIV, same, { id: own, answers, areaStates: areaStatesOf(answers), isPayerChosen: true });
-    return own;
-  };
 
 /** The entry as it was chosen, perhaps in another week or for another insurance than a new search would begin with. */
 export function recallTime(KIV: Kiv, id: Id | null): (ChosenTime & { entry: Availability | Solution }) | undefined {

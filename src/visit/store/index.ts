@@ -37,7 +37,7 @@ export * from "./hooks.ts";
 export * from "./load.ts";
 export * from "./moving.ts";
 export * from "./next-of-resource.ts";
-export { searchAgain as fetchAvailabilities, showWeek, translateTimes } from "./searching.ts";
+export { searchAgain as fetchAvailabilities, searchBeside, showWeek, translateTimes } from "./searching.ts";
 export * from "./selectors.ts";
 export * from "./state.ts";
 export * from "./views.ts";

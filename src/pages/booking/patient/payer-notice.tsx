@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { UiNotice, useKiv } from "../../../kit/index.ts";
 import { insuranceTitleOf } from "../../../visit/comparison.ts";
-import { type ChosenPayer, payerDoubt } from "../../../visit/payer-doubt.ts";
+import type { ChosenPayer } from "../../../visit/payer-doubt.ts";
 import { insuranceIdOf } from "../../../visit/slot.ts";
 import { type BookableUser, isPayerChosen, useAvailabilities } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
@@ -17,7 +17,9 @@ export function PayerNotice({ person, insuranceid, title, isChosen }: PayerNotic
   useEffect(() => {
     let isCurrent = true;
     setDoubt("");
-    payerDoubt(KIV, person, { insuranceid, title, isChosen }).then((text) => isCurrent && setDoubt(text), KIV.log);
+    import("../../../visit/payer-doubt.ts")
+      .then(({ payerDoubt }) => payerDoubt(KIV, person, { insuranceid, title, isChosen }))
+      .then((text) => isCurrent && setDoubt(text), KIV.log);
     return () => {
       isCurrent = false;
     };

@@ -22,7 +22,6 @@ import {
   titlesOf,
   untilSent,
 } from "../../../visit/deferred/sending.ts";
-import { payerDoubt } from "../../../visit/payer-doubt.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { type Answers, SummaryDeferred } from "./summary-view.ts";
 
@@ -162,6 +161,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     const person = Object.values(people).find(({ id }) => String(id) === String(requestedFor));
     const { insuranceid, insuranceTitle } = request;
     const payer = { insuranceid, title: String(insuranceTitle ?? ""), isChosen: true };
+    const { payerDoubt } = await import("../../../visit/payer-doubt.ts");
     const doubt = await payerDoubt(KIV, person, payer);
     if (String(person?.id) === String(requestedFor)) view.showPayerDoubt(doubt);
   };
@@ -171,7 +171,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   view.on("user:selectByPatient", (id: Id) => {
     requestedFor = id;
     keep(view.answers());
-    void showPayerDoubt();
+    showPayerDoubt().catch(KIV.log);
   });
   view.on("addParent:click", () => {
     keep(view.answers());
@@ -179,7 +179,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
   KIV.mainRegion.show(view);
-  void showPayerDoubt();
+  showPayerDoubt().catch(KIV.log);
   KIV.trigger("showBack", true, () => KIV.trigger("search:change"));
   if (parameters?.userid && requestedFor !== undefined) {
     // From now on the patient's own choice counts, also after a reload or a new sign-in.
