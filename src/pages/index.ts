@@ -452,6 +452,7 @@ export const pages: PageTable = {
   },
   payment: {
     load: () => import("./payment/index.ts"),
+    title: "KIV Prefs Payment",
     backTitle: "KIV Prefs Payment",
     undisturbed: ["payment/pay*"],
   },

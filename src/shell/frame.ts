@@ -1,5 +1,6 @@
 import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { t } from "../phrases/translator.ts";
 import { keepClearOfHeader } from "../utilities/seen-part.ts";
 import { applyAccent } from "./accent.ts";
 import { registerFooter } from "./footer/index.ts";
@@ -9,6 +10,17 @@ import { startSessionTimeouts } from "./timeouts/index.ts";
 /** A link without a target only runs something, also in the clinics' own texts: the page keeps its address. */
 function keepAddress(event: Event): void {
   if (event.target instanceof Element && event.target.closest('a[href="#"]')) event.preventDefault();
+}
+
+/**
+ * A screen reader begins with the window's title, and tabs are told apart by it. It names the page and nothing on it, since
+ * browsers keep it in their history. What no menu leads to is a step of booking.
+ */
+function nameWindow(KIV: Kiv, page: string): void {
+  const { title, links } = KIV.pages[page] ?? {};
+  const [{ config = "", label = "" } = {}] = links ?? KIV.pages.search?.links ?? [];
+  const name = title ? t(title) : KIV.TM.getMenuPageTitle(config, label);
+  document.title = [name, KIV.config.getInstanceConfig("title")].filter(Boolean).join(" · ");
 }
 
 /** Puts what stands around every page in place: colours, layout, header and footer. */
@@ -21,4 +33,5 @@ export function startFrame(KIV: Kiv): void {
   registerHeader(KIV);
   registerFooter(KIV);
   startSessionTimeouts(KIV);
+  KIV.on("subapp:start", (page) => nameWindow(KIV, page));
 }

@@ -44,6 +44,8 @@ export interface PageLink {
 /** What the core must know of a page. In a route `*` stands for anything. */
 export interface Page {
   links?: readonly PageLink[];
+  /** Phrase that names the window, where the menu does not name the page. */
+  title?: string;
   /** Phrase in the phone layout's bar with the way back. */
   backTitle?: string;
   /** Routes where that bar says something else; the first that fits counts. */

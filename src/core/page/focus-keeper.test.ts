@@ -69,6 +69,20 @@ test("the focus waits for what is on its way, and returns to what was only cover
   expect(document.activeElement).toBe(button);
 });
 
+test("what takes the focus right after a message is described by it, once", async () => {
+  const region = document.createElement("div");
+  region.innerHTML = `<p class="qv-message">Cancelled</p>`;
+  region.id = "alert-region";
+  document.body.append(region);
+  find("#list")?.replaceChildren();
+  await settled();
+  const described = find("#list")?.getAttribute("aria-describedby");
+  expect(document.getElementById(String(described))?.textContent).toBe("Cancelled");
+  find("#list")?.remove();
+  await settled();
+  expect(find("h2")?.hasAttribute("aria-describedby")).toBe(false);
+});
+
 test("whoever has left a field by themselves, or uses another part, is left alone", async () => {
   find("button")?.blur();
   find("section")?.append("More");

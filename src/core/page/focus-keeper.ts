@@ -6,6 +6,43 @@ const QUIET = 150;
 /** What is still on its way; when it goes, the page changes once more. */
 const WAITS = ".ui-spinner, .qv-spinner, .qv-loader-ellipsis";
 const OVERLAYS = "dialog[open], [role=dialog], [role=alertdialog]";
+const MESSAGES = ":is(#alert-region, .qv-late-alert) .qv-message";
+/** Milliseconds after which a screen reader has read a message out. */
+const READ = 3000;
+
+let count = 0;
+/** When each message came up. */
+const messages = new WeakMap<Element, number>();
+
+function noteMessages(): void {
+  for (const message of document.querySelectorAll(MESSAGES)) {
+    if (!messages.has(message)) messages.set(message, Date.now());
+  }
+}
+
+/** A new focus cuts off what a screen reader is just saying, such as what has become of a change: it says it once more. */
+function focusAfterMessage(element: HTMLElement, focus: () => void): void {
+  const cutOff = [...document.querySelectorAll(MESSAGES)].filter(
+    (message) => Date.now() - (messages.get(message) ?? 0) < READ,
+  );
+  if (cutOff.length === 0) {
+    focus();
+    return;
+  }
+  const before = element.getAttribute("aria-describedby");
+  for (const message of cutOff) {
+    message.id ||= `message-${++count}`;
+    messages.set(message, 0);
+  }
+  element.setAttribute("aria-describedby", [before, ...cutOff.map(({ id }) => id)].filter(Boolean).join(" "));
+  focus();
+  const forget = () => {
+    if (before) element.setAttribute("aria-describedby", before);
+    else element.removeAttribute("aria-describedby");
+  };
+  element.addEventListener("blur", forget, { once: true });
+}
+
 /**
  * Browsers forget where somebody was as soon as that part of the page is drawn anew: the next Tab would begin at the
  * top, and a screen reader fall silent. The focus then goes on beside it, or on a new page at its heading.
@@ -49,18 +86,22 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
       return;
     }
     const [last] = place;
-    if (last !== main && last?.isConnected && document.hasFocus()) last.focus({ preventScroll: true });
+    if (last !== main && last?.isConnected && document.hasFocus()) {
+      focusAfterMessage(last, () => last.focus({ preventScroll: true }));
+    }
     if (document.activeElement !== document.body) return;
     const around = place.find((part) => part.isConnected && main.contains(part)) ?? main;
     const heading = around.querySelector<HTMLElement>("h1, h2, h3") ?? around;
     // A list that stands where it was left would jump to its top with the next Tab.
     const isAbove = heading.getBoundingClientRect().bottom < 0;
     const seen = isAbove && [...around.querySelectorAll<HTMLElement>("h2, h3, li")].find(isInView);
-    restFocus(seen || heading);
+    const next = seen || heading;
+    focusAfterMessage(next, () => restFocus(next));
     if (document.activeElement === document.body) restFocus(main);
   };
 
   new MutationObserver(() => {
+    noteMessages();
     const [last] = place;
     if (!last) return;
     // A browser takes the focus from what is covered only as it draws the page.

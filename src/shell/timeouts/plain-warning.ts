@@ -1,17 +1,18 @@
 import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import { showModalInView } from "../../utilities/seen-part.ts";
 import { countDown } from "./clock.ts";
-import { type ShowWarning, warningTexts } from "./warning-content.ts";
+import { type ShowWarning, warningLabel, warningTexts } from "./warning-content.ts";
 
 function element<Name extends keyof HTMLElementTagNameMap>(name: Name, className: string, text = "") {
   return Object.assign(document.createElement(name), { className, textContent: text });
 }
 
 /** The warning without any code to load: a bad connection must not let a session end unannounced. */
-export const showPlainWarning: ShowWarning = (KIV, { type, end, onConfirm }) => {
+export const showPlainWarning: ShowWarning = (KIV, warning) => {
+  const { type, end, onConfirm } = warning;
   const texts = warningTexts(type);
   const dialog = element("dialog", "qv-dialog");
-  dialog.setAttribute("aria-label", texts.lines.join(" "));
+  dialog.setAttribute("aria-label", warningLabel(KIV, warning));
   // Nobody should lose the warning by a stray Escape.
   dialog.addEventListener("cancel", (event) => event.preventDefault());
 

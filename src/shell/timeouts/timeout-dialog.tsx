@@ -3,9 +3,11 @@ import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView, UiButton, UiDialog, UiFlexBox, UiText } from "../../kit/index.ts";
 import { countDown } from "./clock.ts";
-import { type ShowWarning, type Warning, warningTexts } from "./warning-content.ts";
+import { type ShowWarning, type Warning, warningLabel, warningTexts } from "./warning-content.ts";
 
-function TimeoutDialog({ KIV, type, end, onConfirm }: Warning & { KIV: Kiv }) {
+function TimeoutDialog({ KIV, ...warning }: Warning & { KIV: Kiv }) {
+  const { type, end, onConfirm } = warning;
+  const [label] = useState(() => warningLabel(KIV, warning));
   const [secondsLeft, setSecondsLeft] = useState(0);
   const [loading, setLoading] = useState(false);
   useEffect(() => countDown(end, setSecondsLeft), [end]);
@@ -15,7 +17,7 @@ function TimeoutDialog({ KIV, type, end, onConfirm }: Warning & { KIV: Kiv }) {
     onConfirm();
   };
   return (
-    <UiDialog open closeButton={false} outClick={false} label={lines.join(" ")}>
+    <UiDialog open closeButton={false} outClick={false} label={label}>
       <UiDialog.Content>
         <UiFlexBox gap="standard">
           {lines.map((line) => (

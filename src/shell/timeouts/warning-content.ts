@@ -1,3 +1,4 @@
+import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 
@@ -13,6 +14,10 @@ export interface Warning {
 
 /** Puts a warning on the screen and answers how to take it away. */
 export type ShowWarning = (KIV: Kiv, warning: Warning) => () => void;
+
+/** Read out once, as the warning comes up: what follows is silent. */
+export const warningLabel = (KIV: Kiv, { type, end }: Warning): string =>
+  [...warningTexts(type).lines, formatCountdown(KIV, Math.max(0, Math.round((end - Date.now()) / 1000)))].join(" ");
 
 export const warningTexts = (type: WarningType): { lines: string[]; button: string } =>
   type === "DIALOG_TYPE_IDLE"

@@ -6,4 +6,4 @@ export { OperatorResourceHeader } from "./operator-resource-header.tsx";
 export { ResourceAvatar, RowAvatar } from "./picture.tsx";
 export { ActivityPriceLine } from "./price.tsx";
 export { ResourceNameLink } from "./resource.tsx";
-export { RowTexts } from "./row-texts.tsx";
+export { RowTexts, useRowName } from "./row-texts.tsx";

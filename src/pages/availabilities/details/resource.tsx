@@ -5,12 +5,15 @@ interface ResourceNameLinkProps {
   name?: string;
   cvLink?: string;
   show?: boolean;
+  /** Times follow below it. */
+  isHeading?: boolean;
 }
 
-export function ResourceNameLink({ name, cvLink, show }: ResourceNameLinkProps) {
+export function ResourceNameLink({ name, cvLink, show, isHeading }: ResourceNameLinkProps) {
   if (empty(show)) return null;
+  const Line = isHeading ? "h2" : "div";
   return (
-    <div className="qv-slot-name">
+    <Line className="qv-slot-name">
       {empty(cvLink) ? (
         name
       ) : (
@@ -18,7 +21,7 @@ export function ResourceNameLink({ name, cvLink, show }: ResourceNameLinkProps) 
           {name}
         </a>
       )}
-    </div>
+    </Line>
   );
 }
 

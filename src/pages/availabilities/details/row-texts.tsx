@@ -1,7 +1,14 @@
+import { useKiv } from "../../../kit/index.ts";
 import type { WeekRow } from "../../../visit/grouping/rows.ts";
-import { AreaDetails } from "./area.tsx";
+import { AreaDetails, isAreaDetailsVisible } from "./area.tsx";
 import { AvailabilityPrice } from "./price.tsx";
 import { ResourceLanguages, ResourceNameLink, ResourceReviews } from "./resource.tsx";
+
+/** Whoever goes from time to time by keyboard hears whose they are. */
+export function useRowName(row: WeekRow): string {
+  const place = isAreaDetailsVisible(useKiv(), row) && row.areaTitle;
+  return [row.showResource && row.resourceName, place].filter(Boolean).join(", ");
+}
 
 interface RowTextsProps {
   row: WeekRow;
@@ -15,6 +22,7 @@ export const RowTexts = ({ row, isMobile }: RowTextsProps) => (
       name={row.resourceName}
       cvLink={isMobile ? undefined : row.resource_cv_link}
       show={row.showResource}
+      isHeading
     />
     <ResourceReviews {...row} />
     <ResourceLanguages {...row} />

@@ -204,8 +204,8 @@ describe("moving an appointment", () => {
       "Porta Nuova, Verona Other place",
     ]);
     press("Move to 09:00");
-    press("Keep 08:00");
-    press("Move to 09:00");
+    // The front desk goes on meanwhile; a patient waits for the outcome.
+    for (const button of screen.queryAllByRole("button", { name: /^(Keep|Move)/ })) fireEvent.click(button);
     expect(next()).toMatchObject({ path: "reservations/77" });
     expect(requests).toHaveLength(0);
   });

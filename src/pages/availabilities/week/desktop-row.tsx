@@ -3,7 +3,7 @@ import { classes } from "../../../kit/elements.ts";
 import { UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type DayUi, type RowDay, type SlotEntry, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
-import { RowAvatar, RowTexts } from "../details/index.ts";
+import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
 import { rowKey, useOpened } from "./opened.ts";
 import { useSlotButton } from "./slot-button.ts";
 
@@ -17,7 +17,13 @@ export const DayColumnHead = ({ name, date }: DayUi) => (
   </div>
 );
 
-const DayColumns = memo(function DayColumns({ days, isWhole }: { days: WeekRow["days"]; isWhole: boolean }) {
+interface DayColumnsProps {
+  days: WeekRow["days"];
+  isWhole: boolean;
+  rowName: string;
+}
+
+const DayColumns = memo(function DayColumns({ days, isWhole, rowName }: DayColumnsProps) {
   const slotButton = useSlotButton();
   const buttons = (slots: readonly SlotEntry[]) =>
     (isWhole ? slots : slots.slice(0, HALF + 1)).map((slot, position) => slotButton(slot, position === HALF)).join("");
@@ -25,7 +31,12 @@ const DayColumns = memo(function DayColumns({ days, isWhole }: { days: WeekRow["
     const { dayUi, slots }: RowDay = days[key];
     return (
       // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
-      <div key={key} className="qv-week-day" role="group" aria-label={`${dayUi.name} ${dayUi.date}`}>
+      <div
+        key={key}
+        className="qv-week-day"
+        role="group"
+        aria-label={[`${dayUi.name} ${dayUi.date}`, rowName].filter(Boolean).join(", ")}
+      >
         <DayColumnHead {...dayUi} />
         <div
           className="qv-week-day__slots"
@@ -46,6 +57,7 @@ interface DesktopResourceRowProps {
 /** A doctor or a place with the free times of a week, of which a closed row shows the first ones of each day. */
 export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhole = true }: DesktopResourceRowProps) {
   const [{ isExpanded }, setOpened] = useOpened(rowKey(row));
+  const rowName = useRowName(row);
   const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF);
 
   const expandByHalf = (event: MouseEvent) => {
@@ -65,7 +77,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhol
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys */}
       <div className="qv-week-row__days" onClick={expandByHalf}>
-        <DayColumns days={row.days} isWhole={isWhole || isExpanded} />
+        <DayColumns days={row.days} isWhole={isWhole || isExpanded} rowName={rowName} />
       </div>
       {hasMore && (
         <button

@@ -4,7 +4,7 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type RowDay, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
 import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
-import { RowAvatar, RowTexts } from "../details/index.ts";
+import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
 import { rowKey, useOpened } from "./opened.ts";
 import { SlotGrid, SlotRows } from "./slot-grid.tsx";
 
@@ -15,13 +15,17 @@ interface DaysProps {
   days: WeekRow["days"];
   /** Names the row. */
   part: string;
+  /** Of the doctor and the place. */
+  rowName: string;
 }
 
+const dayName = (date: string | undefined, rowName: string) => [date, rowName].filter(Boolean).join(", ");
+
 /** All days at once, where the list has a single row. */
-const MobileDayList = ({ days, part }: DaysProps) =>
+const MobileDayList = ({ days, part, rowName }: DaysProps) =>
   daysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
-    <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={dateFull}>
+    <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={dayName(dateFull, rowName)}>
       <div className="qv-mobile-day__date">
         <div className="qv-week-day__name">{dayUi.name}</div>
         <div>{dayUi.date}</div>
@@ -31,7 +35,7 @@ const MobileDayList = ({ days, part }: DaysProps) =>
   ));
 
 /** One day at a time; beyond the last one lies the next week. */
-function MobileDayPager({ days, part }: DaysProps) {
+function MobileDayPager({ days, part, rowName }: DaysProps) {
   const KIV = useKiv();
   const isFirstPage = useAvailabilities(currentPage) === 1;
   const goBackAWeek = useStoreAction(prevWeek);
@@ -58,7 +62,7 @@ function MobileDayPager({ days, part }: DaysProps) {
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
-    <div role="group" aria-label={day.dateFull}>
+    <div role="group" aria-label={dayName(day.dateFull, rowName)}>
       <div className="qv-day-pager">
         <button
           type="button"
@@ -89,6 +93,7 @@ function MobileDayPager({ days, part }: DaysProps) {
 
 export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row: WeekRow }) {
   const isOnlyRow = useAvailabilities((state) => state.slots.data.length === 1);
+  const rowName = useRowName(row);
   const Days = isOnlyRow ? MobileDayList : MobileDayPager;
   return (
     <article className="qv-mobile-row" data-e2eid="availabilities-slots-container">
@@ -98,7 +103,7 @@ export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row:
           <RowTexts row={row} isMobile />
         </div>
       </div>
-      <Days days={row.days} part={rowKey(row)} />
+      <Days days={row.days} part={rowKey(row)} rowName={rowName} />
     </article>
   );
 });

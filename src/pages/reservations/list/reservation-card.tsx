@@ -53,10 +53,6 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
 
   return (
     <article className={`qv-appointment-card ${status_class}`} data-e2eid={`res-${resid}`}>
-      <div className={`qv-appointment-status qv-appointment-status--${status_class}`}>
-        <span>{status_text}</span>
-        <span>{isEmbedded ? fname : getPatientCompleteName(reservation)}</span>
-      </div>
       <div className="qv-appointment-card__summary">
         <img className="qv-appointment-card__picture" src={pictureAddress(KIV, reservation)} alt="" />
         <div className="qv-appointment-card__texts">
@@ -70,6 +66,11 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
           {lines.map((line) => line && <div key={line}>{line}</div>)}
         </div>
         <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
+      </div>
+      {/* Seen above the heading that it belongs to, and read out after it. */}
+      <div className={`qv-appointment-status qv-appointment-status--${status_class}`}>
+        <span>{status_text}</span>
+        <span>{isEmbedded ? fname : getPatientCompleteName(reservation)}</span>
       </div>
       <BookAgainButton reservation={reservation} />
     </article>
