@@ -114,7 +114,7 @@ test("a place that cannot be searched does not hide the others", async () => {
   clinic.platform.control({ fail: [{ match: "GET availabilities" }] });
   const page = await openList("activityid=201&areaid[]=1&areaid[]=2");
   expect(await rows(page).count()).toBeGreaterThan(0);
-  expect(await dates(page)).toMatch(/^\w{3} \d+ \w{3}$/);
+  expect(await dates(page)).toMatch(/^\w{3} \d+ \w{3}, Dr/);
   await page.getByText("Some places could not be searched").waitFor();
 });
 

@@ -21,7 +21,7 @@ const leadOn: Record<string, [from: string, to: Record<string, RegExp>]> = {
       "reservations/query/x": /^#reservations$/,
       "profile/family/1017": /^#profile\/family\/list/,
       "profile/invitation": /^#reservations/,
-      cancel: /^#search/,
+      cancel: /^#reservations$/,
       patients: /^#search/,
     },
   ],

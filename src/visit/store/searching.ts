@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { HandledException } from "../../core/requests/answer-check.ts";
+import { HandledException, isSessionLost } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { pause } from "../../utilities/pending.ts";
@@ -164,7 +164,8 @@ const searchLater =
 const hasTimes = (answers: readonly SlotAnswer[]): boolean =>
   answers.some((answer) => slotsOf(answer).length + solutionsOf(answer).length > 0);
 
-const isUnanswered = ({ exception }: SlotAnswer): boolean => exception === NO_ANSWER || exception === TOO_MANY_SEARCHES;
+/** Whether an answer says nothing about free times. */
+const isUnanswered = (answer: SlotAnswer): boolean => isSearchFailure(answer) || isSessionLost(answer);
 
 /** Whether an insurance that nobody has chosen is all that keeps the patient from free times. */
 const needsOtherPayer =
