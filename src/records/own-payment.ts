@@ -1,7 +1,8 @@
 import { constants } from "../core/constants.ts";
 import type { Digits } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { findUnderWay } from "../services/payments-under-way.ts";
+import { findUnderWay, paymentKey } from "../services/payments-under-way.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
 import { isPaymentOpen } from "./reservation-status.ts";
 
 /**
@@ -17,3 +18,6 @@ export const withOwnPayment = <Payable extends { payment_status?: Digits | null 
   isDue && findUnderWay(KIV, key)?.by === "paid"
     ? { ...record, payment_status: constants.RES_SUBMITTED_PAYMENT }
     : record;
+
+export const visitWithOwnPayment = (KIV: Kiv, reservation: ReservationFields): ReservationFields =>
+  withOwnPayment(KIV, paymentKey("reservation", reservation.resid ?? ""), reservation);

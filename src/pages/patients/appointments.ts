@@ -2,6 +2,7 @@ import { toInstanceClock } from "../../core/formats/date-helpers.ts";
 import { formatAppointmentTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { mayStaffCancel } from "../../records/cancelling.ts";
+import { visitWithOwnPayment } from "../../records/own-payment.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
   getReservationStatusTag,
@@ -35,7 +36,7 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
   const isCancelled = isReservationCancelled(reservation);
   const mayMove = !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations"));
   const shows = (widget: string) => KIV.config.isSearchWidgetEnabled(widget);
-  const { new_status } = getReservationStatusTag(KIV, reservation);
+  const { new_status } = getReservationStatusTag(KIV, visitWithOwnPayment(KIV, reservation));
   return {
     resid: reservation.resid ?? "",
     date: formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime),

@@ -84,6 +84,8 @@ it.each([
 const staff = (rights: Record<string, unknown> = {}, settings: Record<string, unknown> = {}, members: object = {}) =>
   fakeKiv({
     isResourceLoggedIn: no,
+    getLoggedUserId: () => "201",
+    permanentLocalStorage: new Map(),
     getLoggedUserDataField: (name: string) => rights[name],
     config: {
       get: () => ({ en: "English" }),
@@ -163,6 +165,15 @@ test("appointments are split by the clinic's clock, and offer what the operator 
   expect(offers(staff({}, settings))).toBe("soon: late:b | over:b first:b");
   const withoutSearch = staff(rights, settings, { TM: { isMenuPageVisibileForUserRole: no } });
   expect(offers(withoutSearch)).toBe("soon:mc late: | over: first:");
+});
+
+test("a payment that the clinic hears of late does not look unpaid meanwhile", () => {
+  const paid = { by: "paid", ownerid: "201", at: Date.now() };
+  const known = new Map([["payments_under_way", { "reservation/7": [paid] }]]);
+  const KIV = staff({}, { dateFormat: "eu" }, { permanentLocalStorage: known });
+  const visit = { start_date: "15/06/2026", startTime: "09:00", is_pending: 1, payment_required: 2, payment_status: 0 };
+  const tags = ["7", "8"].map((resid) => appointmentItem(KIV, { ...visit, resid }, false).tags[0]);
+  expect(tags).toEqual(["APPOINTMENT_STATUS_TAG_PAYMENT_SUBMITTED", "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING"]);
 });
 
 test("the older console's address keeps what a change does not name", () => {

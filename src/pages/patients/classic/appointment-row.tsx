@@ -1,6 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import { UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { visitWithOwnPayment } from "../../../records/own-payment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
@@ -20,7 +21,7 @@ interface AppointmentRowProps {
 
 export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove, onCancel }: AppointmentRowProps) {
   const KIV = useKiv();
-  const { status_class, status_text } = getReservationStatusTag(KIV, reservation);
+  const { status_class, status_text } = getReservationStatusTag(KIV, visitWithOwnPayment(KIV, reservation));
   const { typologyTitle, activity_web_title, activityTitle } = reservation;
   const service = activity_web_title || activityTitle || typologyTitle;
   const place = !wholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");

@@ -228,7 +228,8 @@ export abstract class Pay extends View {
       const choices = this.findAll<HTMLInputElement>('#billing_information_regions [name="region"]');
       for (const choice of choices) choice.checked = choice.value === user.region;
     }
-    this.fill("billing_information_container", "billing_informations", { fields });
+    const isOwn = String(userid) === String(KIV.getLoggedUserId());
+    this.fill("billing_information_container", "billing_informations", { fields, patient: isOwn ? "" : user.fname });
     KIV.TM.show(this.find("#billing_information_container"));
     KIV.trigger("payment:billing:getuserdata");
     await suggestAddresses(KIV, (failed, place) => this.fillFromPlace(failed, place));

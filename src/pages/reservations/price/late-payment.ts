@@ -2,7 +2,7 @@ import { useEffect, useMemo } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { withOwnPayment } from "../../../records/own-payment.ts";
+import { visitWithOwnPayment } from "../../../records/own-payment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
@@ -29,7 +29,7 @@ export function useOwnPayment(reservation: ReservationFields): ReservationFields
   const KIV = useKiv();
   return useMemo(() => {
     takeProviderEnd(KIV, keyOf(reservation));
-    return withOwnPayment(KIV, keyOf(reservation), reservation);
+    return visitWithOwnPayment(KIV, reservation);
   }, [KIV, reservation]);
 }
 
