@@ -151,6 +151,7 @@ describe("a payment page of the provider", () => {
     await button(page, PAY).click();
     await button(page, "Cancel and go back").click();
     await page.waitForURL(/#reservations/);
+    await page.getByText("You have not paid for the appointment yet.").waitFor();
     await button(page, "Pay now").waitFor();
     expect(await page.getByText(/do not pay again/).count()).toBe(0);
     expect(await statusOf(page, "7206")).toBe(0);

@@ -30,11 +30,11 @@ export function awaitPayment<Answer>(
 
 /**
  * A provider has led back to the page of what was to be paid, or to one that serves whatever the address names. What it
- * tells holds once: neither a reload nor the way back from another payment may repeat it.
+ * tells holds once: neither a reload nor the way back from another payment may repeat it. Answers what it has told.
  */
-export function takeProviderEnd(KIV: Kiv, key?: string): void {
+export function takeProviderEnd(KIV: Kiv, key?: string): string | undefined {
   const [, end, named = ""] = /^(paid|unpaid)\/(.+)/.exec(String(KIV.querystring[PAYMENT_END] ?? "")) ?? [];
-  if (!end || (key !== undefined && key !== named)) return;
+  if (!end || (key !== undefined && key !== named)) return undefined;
   delete KIV.querystring[PAYMENT_END];
   const address = new URL(window.location.href);
   address.searchParams.delete(PAYMENT_END);
@@ -42,4 +42,5 @@ export function takeProviderEnd(KIV: Kiv, key?: string): void {
   if (findUnderWay(KIV, named)) endUnderWay(KIV, named, end === "paid");
   // A browser keeps what it remembers for the frame from the window that the patient comes back to.
   else if (end === "paid") rememberUnderWay(KIV, named, "provider");
+  return end;
 }

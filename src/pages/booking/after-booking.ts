@@ -251,7 +251,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   ]);
   const due = slots.filter(isPrepaymentDue);
   const isCancelled = paymentDeadline(KIV) !== undefined;
-  const request = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept");
+  const request = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept", [due.length]);
   const told = withProblem(due.length > 0 ? { type: "warning", msg: request } : { type: "success", msg }, problem);
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
   const times = slots.map((slot) => {

@@ -1,3 +1,4 @@
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import {
   filterMessagesByChannel,
@@ -10,31 +11,32 @@ import { isReservationActive, isReservationStartPast } from "../../records/reser
 import { keepFresh } from "../../shell/keep-fresh.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { swapAppointments } from "./swap.ts";
-import { Notifications } from "./view.ts";
+import { givenUpText, swapAppointments } from "./swap.ts";
+import { Notifications, type OfferMessage } from "./view.ts";
 
 /** A message does not say when the earlier time begins that it offers, nor whether somebody else has it by now. */
-async function withoutOldOffer(KIV: Kiv, message: UserMessage): Promise<UserMessage> {
+async function withoutOldOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage> {
   const { reservationid, waiting_reservationid } = message;
   if (empty(waiting_reservationid) || !reservationid) return message;
-  const offered = (await readReservation(KIV, reservationid))?.return;
+  const both = [reservationid, waiting_reservationid as Id].map((id) => readReservation(KIV, id));
+  const [offered, later] = (await Promise.all(both)).map((answer) => answer?.return);
   const isOver = offered && (!isReservationActive(offered) || isReservationStartPast(KIV, offered));
-  return isOver ? { ...message, waiting_reservationid: "" } : message;
+  return isOver ? { ...message, waiting_reservationid: "" } : { ...message, givenUp: later && givenUpText(KIV, later) };
 }
 
-async function readMessages(KIV: Kiv, isAgain = false): Promise<UserMessage[]> {
+async function readMessages(KIV: Kiv, isAgain = false): Promise<OfferMessage[]> {
   const messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isAgain);
   return Promise.all(messages.map((message) => withoutOldOffer(KIV, message)));
 }
 
-function drawMessages(KIV: Kiv, messages: UserMessage[]): void {
+function drawMessages(KIV: Kiv, messages: OfferMessage[]): void {
   noteReadNotifications(KIV, filterMessagesByChannel(messages, "push").length);
   const view = new Notifications(KIV, filterMessagesByChannel(messages, ["push", "sms"]));
   view.on("replace:confirm", async (swap) => {
     if ((await swapAppointments(KIV, swap)) === "refused") view.endOffer(swap);
   });
   KIV.mainRegion.show(view);
-  const show = (fresh: UserMessage[]) => drawMessages(KIV, fresh);
+  const show = (fresh: OfferMessage[]) => drawMessages(KIV, fresh);
   keepFresh(KIV, view, messages, () => readMessages(KIV, true), show);
 }
 

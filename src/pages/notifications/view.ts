@@ -22,12 +22,17 @@ function sendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
   return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, date), time);
 }
 
+export interface OfferMessage extends UserMessage {
+  /** What is said of the visit that the offered time takes the place of. */
+  givenUp?: string | undefined;
+}
+
 class ReplaceReservationDialog extends View {
   override template = "notifications-reschedule-dialog";
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly offer: { replace_reservation_text: string },
+    private readonly offer: { replace_reservation_text: string; givenUp: string | undefined },
     private readonly accept: () => void,
   ) {
     super();
@@ -56,7 +61,7 @@ export class Notifications extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private messages: UserMessage[],
+    private messages: OfferMessage[],
   ) {
     super();
   }
@@ -80,7 +85,9 @@ export class Notifications extends View {
       "click .notification-resid": (_: Event, { dataset }: HTMLElement) =>
         KIV.goToPrintReservation(dataset.entityId ?? ""),
       "click .replace-reservation": (_: Event, { dataset }: HTMLElement) => {
-        const offer = { replace_reservation_text: dataset.entityReplaceReservationText ?? "" };
+        const { givenUp } =
+          this.messages.find((one: OfferMessage) => String(one.reservationid) === dataset.entityId) ?? {};
+        const offer = { replace_reservation_text: dataset.entityReplaceReservationText ?? "", givenUp };
         const swap: Swap = {
           resid: dataset.entityId ?? "",
           replaceable_resid: dataset.entityWaitingReservationid ?? "",

@@ -3,7 +3,7 @@ import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPaymentPolicyVisible } from "../../../records/reservation-notices.ts";
-import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { isPaymentTaken, isReservationCancelled } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
 
@@ -32,12 +32,17 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
   return (KIV.config.isPortalInstance() && reservation.printReservationAdditionalInfo) || "";
 }
 
+/** Of a cancelled appointment, until the money is back. */
+function moneyAdvice(KIV: Kiv, reservation: ReservationFields): string {
+  if (isPaymentTaken(reservation)) return t("Kiv Payment Of Cancelled Kept");
+  return isPaymentUnderWay(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "";
+}
+
 /** What the clinic wants to be read before the appointment itself. */
 export function Notices({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const isPaidPerhaps = isReservationCancelled(reservation) && isPaymentUnderWay(KIV, reservation);
   const notices = [
-    { text: isPaidPerhaps ? t("Kiv Payment Under Way Cancelled") : "", onClick: undefined },
+    { text: isReservationCancelled(reservation) ? moneyAdvice(KIV, reservation) : "", onClick: undefined },
     { text: certification(KIV), onClick: undefined },
     {
       text: asksForPaymentMethod(KIV, reservation) ? t("Add Payment Method Banner") : "",

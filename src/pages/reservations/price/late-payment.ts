@@ -27,10 +27,15 @@ export const isPaymentUnderWay = (KIV: Kiv, reservation: ReservationFields): boo
 /** The appointment with what the patient has just paid, for which the provider may have led back here. */
 export function useOwnPayment(reservation: ReservationFields): ReservationFields {
   const KIV = useKiv();
-  return useMemo(() => {
-    takeProviderEnd(KIV, keyOf(reservation));
-    return visitWithOwnPayment(KIV, reservation);
+  const { end, known } = useMemo(() => {
+    const told = takeProviderEnd(KIV, keyOf(reservation));
+    return { end: told, known: visitWithOwnPayment(KIV, reservation) };
   }, [KIV, reservation]);
+  const isCalledOff = end === "unpaid" && isPayButtonVisible(KIV, known);
+  useEffect(() => {
+    if (isCalledOff) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Reservation Cancelled Payment") });
+  }, [KIV, isCalledOff]);
+  return known;
 }
 
 /** Thanks for a payment that has led the patient out of the app, once. */

@@ -3,7 +3,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { useLatePayment } from "./late-payment.ts";
-import { isPriceVisible, paymentRows, priceRows } from "./price.ts";
+import { isPriceVisible, onlinePriceRows, paymentRows, priceRows } from "./price.ts";
 import "./price.css";
 
 export function PriceBlock({ reservation }: { reservation: ReservationFields }) {
@@ -11,7 +11,9 @@ export function PriceBlock({ reservation }: { reservation: ReservationFields }) 
   useLatePayment(reservation);
   const showsPrice = isPriceVisible(KIV, reservation);
   if (!showsPrice && !isPayButtonVisible(KIV, reservation)) return null;
-  const rows = showsPrice ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [];
+  const rows = showsPrice
+    ? [...priceRows(KIV, reservation), ...onlinePriceRows(KIV, reservation), ...paymentRows(KIV, reservation)]
+    : [];
   return (
     <>
       <UiDivider />
