@@ -8,7 +8,6 @@ import { wholeNumber } from "../utilities/numbers.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
-import { visitWithOwnPayment } from "./own-payment.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { type ChangeOptions, reservationPath } from "./reservation-requests.ts";
 import {
@@ -110,7 +109,7 @@ export class Reservation extends BaseModel<ReservationFields> {
     return isReservationStartPast(this.app, this.attributes);
   }
   getReservationStatusInfo(): ReservationStatusInfo {
-    return reservationStatusInfo(this.app, visitWithOwnPayment(this.app, this.attributes));
+    return reservationStatusInfo(this.app, this.attributes);
   }
   setAsCheckedIn(): void {
     this.set({ checked_in: Date.now() });

@@ -8,6 +8,7 @@ import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { CustomButton } from "../../../records/custom-buttons.ts";
+import { visitWithOwnPayment } from "../../../records/own-payment.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
@@ -20,6 +21,7 @@ import {
 } from "../../../records/reservation-notices.ts";
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
 import { isOnSiteReservation, isPaymentMade, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
+import { reservationStatusInfo } from "../../../records/reservation-status-info.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { checkinValues } from "./check-in.ts";
@@ -107,7 +109,7 @@ export function printValues(KIV: Kiv, record: Reservation) {
     ? resource_face_img_link || "doctor-avatar-default.svg"
     : area_face_img_link || "hospital-avatar-default.svg";
   const texts = notices(KIV, reservation);
-  const status = record.getReservationStatusInfo();
+  const status = reservationStatusInfo(KIV, visitWithOwnPayment(KIV, reservation));
   const asksForPaymentMethod =
     isPaymentPolicyVisible(KIV, reservation) &&
     empty(KIV.getLoggedUserDataField("user_payment")) &&
