@@ -158,6 +158,8 @@ export interface VisitStart {
 export function leaveLink(KIV: Kiv, answers: VisitFields): void {
   // The same holds for a prescribed service.
   leavePrescribed(KIV, answers.activityid);
+  // An address that names its patient would be taken for one of the visit before, where somebody else was chosen since.
+  changeVisit(KIV, { answers: undefined });
   const isMoving = !realEmpty(answers.reservationid);
   const ended = (Object.keys(questions) as Question[])
     .filter((question) => question !== "patient" || !KIV.isAdminLoggedIn())

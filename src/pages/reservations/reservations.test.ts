@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { fakeKiv } from "../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../core/testing.ts";
 import { noteMarkup } from "../../kit/clinic/note-markup.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { serviceDescription } from "../../records/reservation-notices.ts";
 import { history } from "../../screen/index.ts";
+import { parseQueryString } from "../../utilities/query.ts";
+import { followAddress, noteAnswer } from "../../visit/visit.ts";
 import { searchAgain, searchRoute } from "./actions/book-again.ts";
 import { pay } from "./actions/pay.ts";
 import { documentRights } from "./detail/documents-block.tsx";
@@ -226,16 +228,23 @@ it("searches again for the same service", () => {
   expect(searchRoute(clinic({ isPortal: 1 }), { ...reservation, activityid: "" })).toBeUndefined();
 });
 
-it("books a relative's appointment again for the relative", async () => {
+it("books a relative's appointment again for the relative, also right after a booking for the same child", async () => {
   const changePage = vi.fn();
   const KIV = Object.assign(clinic(), {
     changePage,
     isFromKEZ111: no,
+    isLoggedIn: yes,
     getLoggedUserId: () => "1",
-    localStorage: { get: () => undefined },
+    localStorage: windowStore({}, "1"),
   });
-  for (const memberid of ["1", "6"]) await searchAgain(KIV, { activityid: "2", memberid });
-  expect(changePage.mock.calls.map(([, route]) => route.includes("&userid=6"))).toEqual([false, true]);
+  const searchedFor = [];
+  for (const memberid of ["1", "6", "6"]) {
+    await searchAgain(KIV, { activityid: "2", memberid });
+    const [, query = ""] = String(changePage.mock.lastCall?.[1]).split("query/");
+    searchedFor.push(followAddress(KIV, parseQueryString(query)).userid);
+    for (const userid of [memberid, ""]) noteAnswer(KIV, { type: "give", question: "patient", fields: { userid } });
+  }
+  expect(searchedFor).toEqual([undefined, "6", "6"]);
 });
 
 it("names the place only to those who go there", () => {

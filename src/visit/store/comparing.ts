@@ -1,6 +1,7 @@
 import { getHumanDateDaysDiff } from "../../core/formats/calendar-days.ts";
 import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { markPage } from "../../core/navigation/page-address.ts";
 import { t } from "../../phrases/translator.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { type ComparedGroup, comparedTimes, groupForComparison, insuranceTitleOf } from "../comparison.ts";
@@ -26,8 +27,22 @@ export const setComparedView =
   (KIV: Kiv): StoreAction =>
   (dispatch) => {
     const hasColumns = wholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
-    if (!isComparedStep()) window.history.pushState({ isCompared: true }, "");
+    if (!isComparedStep()) {
+      window.history.pushState({ isCompared: true }, "");
+      markPage(KIV);
+    }
     dispatch(setView(KIV, hasColumns ? COMPARED_SIDE_BY_SIDE_VIEW : COMPARED_VIEW));
+  };
+
+/** Shows the free times that belong to this step of the browser's history. */
+export const followStep =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { currentAvailabilitiesView: view, comparedAvailabilities } = getState();
+    const isShown = view === COMPARED_VIEW || view === COMPARED_SIDE_BY_SIDE_VIEW;
+    // After a reload, nothing has been compared yet.
+    const isWanted = isComparedStep() && comparedAvailabilities.rawResponse.length > 0;
+    if (isWanted !== isShown) dispatch(isWanted ? setComparedView(KIV) : setView(KIV, DEFAULT_VIEW));
   };
 
 /** Fills both columns with what the two searches have found. */

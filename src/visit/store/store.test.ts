@@ -74,6 +74,20 @@ describe("a search", () => {
     expect(times()).toEqual(["04/05 09:00"]);
   });
 
+  it("goes on when the browser reports a step that has no other times to show", async () => {
+    const { run, next, state, times } = open();
+    run(store.fetchAvailabilities);
+    // As a reload leaves it after the times of another insurance.
+    for (const step of [null, { isCompared: true }]) {
+      window.history.replaceState(step, "");
+      run(store.followStep);
+      expect(state()).toMatchObject({ isSearching: true, currentAvailabilitiesView: store.DEFAULT_VIEW });
+    }
+    window.history.replaceState(null, "");
+    await next().answer(week("2026-03-02 09:00"));
+    expect(times()).toEqual(["02/03 09:00"]);
+  });
+
   it("says nothing of a search that the patient has left", async () => {
     const { KIV, run, next, requests, alerts } = open({ areaid: "3" });
     run(store.fetchAvailabilities);

@@ -8,12 +8,9 @@ import {
   backToDefaultView,
   COMPARED_SIDE_BY_SIDE_VIEW,
   currentSearch,
-  DEFAULT_VIEW,
+  followStep,
   handleBackButton,
-  isComparedStep,
   isRescheduling,
-  setComparedView,
-  setView,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
@@ -78,8 +75,7 @@ function useStepsOfHistory(): void {
     const list = window.location.hash;
     const follow = () => {
       // Raised for each new page too.
-      if (window.location.hash !== list) return;
-      dispatch(isComparedStep() ? setComparedView(KIV) : setView(KIV, DEFAULT_VIEW));
+      if (window.location.hash === list) dispatch(followStep(KIV));
     };
     window.addEventListener("popstate", follow);
     return () => window.removeEventListener("popstate", follow);
