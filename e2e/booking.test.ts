@@ -223,6 +223,8 @@ test.each(["a coupon", "a relative's profile", "the booking"])("an exception to 
     what
   ];
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  // Whose insurance it is has been looked up by then.
+  await expect.poll(() => app.platform.log().some(({ call }) => call === "GET users/1002")).toBe(true);
   app.platform.control({ fail: [{ match: match ?? "", status: 200, answer }] });
   if (what === "a coupon") {
     await page.getByPlaceholder("Coupon code").fill("WELCOME10");
