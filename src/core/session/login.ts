@@ -221,7 +221,8 @@ export function loginModule(KIV: Kiv): LoginModule {
 
   function switchLanguage(): boolean {
     const language = KIV.checkUserLanguage();
-    if (!language) return false;
+    // The phone hands a link over once: it must not get lost with this run.
+    if (!language || !empty(KIV.queryStringSchemaUrl)) return false;
     if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin(language);
     else {
       const { page, route } = askedPlace(KIV);

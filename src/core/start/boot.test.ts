@@ -41,6 +41,7 @@ function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
     MAM: { init: vi.fn() },
     localStorage: windowStore(),
     isKioskKiv: () => false,
+    isLoggedIn: () => true,
     ...members,
   });
   KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:alert:danger": alert });

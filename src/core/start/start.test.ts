@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/index.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
+import type { PendingLink } from "../kiv.ts";
 import { answerCheckMembers } from "../requests/answer-check.ts";
 import { createTransport } from "../requests/transport.ts";
 import { sessionKiv } from "../session/session-testing.ts";
@@ -249,6 +250,22 @@ describe("the phone app", () => {
     const kept = { user: "ana", sessionid: "s1" };
     const { KIV, hasStarted } = await start({ permanent: { sessionid: "s1", login_data: kept }, login });
     expect([hasStarted, KIV.isLoggedIn(), KIV.getLoginData()]).toEqual([true, false, isKept ? kept : undefined]);
+  });
+
+  test.each<[string, PendingLink, boolean]>([
+    ["starts anew in its person's language", {}, false],
+    ["first does what the link asks for that has started it", { forcePage: "reservations" }, true],
+  ])("%s", async (_, queryStringSchemaUrl, goesOn) => {
+    const { hasStarted } = await start({
+      start: ok({
+        lang: "en",
+        instance: { configs: { disableKivLanguageChoice: 0 } },
+        sessionid: "s1",
+        logged_user: person({ language: "it" }),
+      }),
+      members: { queryStringSchemaUrl },
+    });
+    expect(hasStarted).toBe(goesOn);
   });
 
   test("refuses a device without protection before it asks for anything", async () => {
