@@ -272,6 +272,13 @@ test("a patient who was chosen in place of another stays chosen on the way back"
   // The older search cannot ask for the patient first, and says nothing against another one.
   app.platform.control({ settings: { kivSelectPatientBeforeSearchCriteria: 1 } });
   const page = await openConsole();
+  await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102"));
+  await times(page).first().click();
+  await page.getByLabel("Find a patient").waitFor();
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  // Nobody has said who pays, and with her own insurance it is cheaper.
+  await page.getByText("found for “I pay myself”").waitFor();
+
   const forAnna = `#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=2&userid=1001")}`;
   await page.evaluate((route) => window.location.assign(route), forAnna);
   await times(page).first().click();

@@ -25,6 +25,7 @@ import { getLeadContact } from "../requests.ts";
 import { isPrescriptionOfOther } from "../rules.ts";
 import { selectPatient } from "./choose-patient.ts";
 import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
+import { useIsPayerChosen } from "./payer-notice.tsx";
 
 /**
  * A patient whom nobody knows is not booked for. One who could not be loaded stays, to be asked for again: staff who had
@@ -137,14 +138,18 @@ export function OperatorPatientSection() {
   );
 }
 
-/** Times that were found for one patient may be those of an insurance that the next one does not have. */
+/**
+ * Times that were found for one patient may be those of an insurance that the next one does not have, and those that were
+ * found before anybody had said who pays are dearer than with the patient's own.
+ */
 function InsuranceNotice() {
   const KIV = useKiv();
   const own = useAvailabilities((state) => state.searchPatient.selectedUser?.raw.insuranceid);
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
   const isReplaced = !empty(readVisit(KIV, "answers")?.patient?.inPlaceOf);
+  const isOpen = !useIsPayerChosen() && !empty(own);
   const insuranceid = slot && insuranceIdOf(KIV, slot);
-  if (!isReplaced || empty(insuranceid) || String(insuranceid) === String(own)) return null;
+  if (!(isReplaced || isOpen) || empty(insuranceid) || String(insuranceid) === String(own)) return null;
   if (!KIV.config.isSearchWidgetEnabled("insurances")) return null;
   return (
     <UiNotice type="warning" customClass="qv-patient-notice">

@@ -31,16 +31,22 @@ export function PayerNotice({ person, insuranceid, title, isChosen }: PayerNotic
   ) : null;
 }
 
+/** Whether the time was found for an insurance that somebody has named. */
+export function useIsPayerChosen(): boolean {
+  const KIV = useKiv();
+  const isNamed = useAvailabilities(isPayerChosen);
+  return isNamed || Boolean(readVisit(KIV, "time")?.isPayerChosen);
+}
+
 /** The same for a chosen time. */
 export function TimePayerNotice() {
   const KIV = useKiv();
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
-  const isNamed = useAvailabilities(isPayerChosen);
+  const isChosen = useIsPayerChosen();
   const person = useAvailabilities(({ usersList, bookingData: { userid } }) =>
     usersList.find(({ id }) => String(id) === String(userid)),
   );
   if (!slot) return null;
-  const isChosen = isNamed || Boolean(readVisit(KIV, "time")?.isPayerChosen);
   const payer = { insuranceid: insuranceIdOf(KIV, slot), title: insuranceTitleOf(KIV, slot), isChosen };
   return <PayerNotice person={person} {...payer} />;
 }
