@@ -94,6 +94,12 @@ test.each([
     "Anna Rinaldi",
     "What do you need?",
   ],
+  [
+    "the clinic's own link",
+    () => "/kiv/index.php?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations&forceRoute=print/7003",
+    "Change this appointment",
+    "When they are done there, you can go on here.",
+  ],
   // Who has to confirm a contact first is led on before anybody can read a thing.
   ["an invitation", () => "/demo/invitation", "Rita C.", "Confirm your contact details"],
 ])("whoever comes by %s stays, and the other window of the person before says so", async (_, link, name, next) => {

@@ -25,6 +25,7 @@ import {
 import { infoForNext, showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
+import { hasGivenWayToLink } from "../session/link-session.ts";
 import { wordOfPayment } from "../session/paid-visit.ts";
 import { askForSession } from "../session/phone-session.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
@@ -118,6 +119,11 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   } catch (failure) {
     KIV.log(failure);
     showFailedStart(KIV);
+    return;
+  }
+  if (hasGivenWayToLink(KIV)) {
+    KIV.localStorage.unset("alert");
+    showFailedStart(KIV, t("Link In Other Window"));
     return;
   }
   leaveOthersPage(KIV);

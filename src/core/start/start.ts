@@ -18,6 +18,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { takeDraftsBack } from "../session/drafts.ts";
 import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
 import { personOfDevice } from "../session/hand-over.ts";
+import { hasGivenWayToLink, isStrayLinkSession } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
@@ -168,7 +169,8 @@ export function startMembers(KIV: Kiv): StartMembers {
     await resumeSession();
     const isVisitor = !KIV.isLoggedIn();
     settleSession(loginData);
-    await leaveLinkSession();
+    if (hasGivenWayToLink(KIV)) return KIV.config;
+    if (isStrayLinkSession(KIV)) await KIV.LM.doLogout(true, null, true);
     if (!(await runPendingLogin(loginData))) return neverSettles();
     if (isVisitor && KIV.isLoggedIn()) await KIV.request("prescription:settle");
     return KIV.config;
@@ -285,12 +287,6 @@ export function startMembers(KIV: Kiv): StartMembers {
     KIV.config.unset("logged_user");
     KIV.config.unset("sessionid");
     hideSession();
-  }
-
-  /** A link signs in for its own page only: whoever opens the app by itself may be somebody to whom it was passed on. */
-  async function leaveLinkSession(): Promise<void> {
-    const isOfLink = KIV.isFromKEZ111() || KIV.isFromAuthModePayment();
-    if (isOfLink && empty(KIV.querystring.auth_mode)) await KIV.LM.doLogout(true, null, true);
   }
 
   /** From here on a cookie tells the platform whose session it is, and the permanent store tells the app. */
