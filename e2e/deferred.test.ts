@@ -18,7 +18,7 @@ async function askForService(viewport: typeof phone, service = /Removal of a ski
     .click();
   await page.getByRole("option", { name: "Dermatology", exact: true }).click();
   await page.getByRole("option", { name: service }).click();
-  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
+  // What there is to know stands beside the button; no window says it once more.
   await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
   await run.signIn(page);
   await send(page).waitFor();

@@ -1,7 +1,9 @@
 import { neverSettles } from "../../utilities/pending.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { loadGoogleAPI, loadGoogleCriterionAddressAPI, loadGooglePlacesAPI } from "./maps-script.ts";
+
+/** Few people use a map, and nobody on the first page. */
+const mapsScript = () => import("./maps-script.ts");
 
 interface GeocoderResult {
   formatted_address: string;
@@ -86,14 +88,15 @@ export function createGeolocator(KIV: Kiv) {
     loadCurrentCoordinates,
     loadPlaceData(app: Kiv, language: string): Promise<string> {
       place ??= loadCoordinates().then(async (found) => {
-        await loadGoogleAPI(app, language);
+        await (await mapsScript()).loadGoogleAPI(app, language);
         return geocode(found);
       });
       return place;
     },
-    loadGoogleMapsAPI: loadGoogleAPI,
-    loadGooglePlacesAPI,
-    loadGoogleCriterionAddressAPI,
+    loadGoogleMapsAPI: async (app: Kiv, language?: string) => (await mapsScript()).loadGoogleAPI(app, language),
+    loadGooglePlacesAPI: async (app: Kiv, language?: string) => (await mapsScript()).loadGooglePlacesAPI(app, language),
+    loadGoogleCriterionAddressAPI: async (app: Kiv, language?: string) =>
+      (await mapsScript()).loadGoogleCriterionAddressAPI(app, language),
   };
 }
 export type Geolocator = ReturnType<typeof createGeolocator>;

@@ -1,13 +1,13 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
+import { showLateScreen } from "../../shell/late-screen.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
 import { parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
 import { forgetLink } from "../../visit/visit.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
 import { isLinkOutdated, search } from "./controller.ts";
-import { summaryRequest } from "./deferred/summary.ts";
 import { registerWidgetCommands } from "./engine/commands.ts";
 import { SearchRun } from "./engine/run.ts";
 import { dropSearchList, keepSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
@@ -96,7 +96,17 @@ export function register(KIV: Kiv): void {
   };
 
   const showSummary = (userid?: string | null) =>
-    KIV.executeAction(app.name, () => summaryRequest(KIV, userid ? { userid } : null), [], guard);
+    KIV.executeAction(
+      app.name,
+      () =>
+        void showLateScreen(
+          KIV,
+          () => import("./deferred/summary.ts"),
+          ({ summaryRequest }) => summaryRequest(KIV, userid ? { userid } : null),
+        ),
+      [],
+      guard,
+    );
 
   const entityRoutes = (entity: SearchEntity) => ({
     [`search_${entity}/query(/:encoded_querystring)`]: (query?: string | null) => open(entity, readQuery(query)),
