@@ -179,7 +179,8 @@ test("the child is added also when the parent signs on with a public identity", 
 });
 
 test("a child is registered on the way through a booking, and the booking is for the child", async () => {
-  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, desktop);
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
+  await page.addStyleTag({ content: "html { font-size: 24px }" });
   await hook(page, "availabilities-slot-btn").first().click();
   await app.signIn(page);
   await hook(page, "summary-add-relative").click();
@@ -191,6 +192,12 @@ test("a child is registered on the way through a booking, and the booking is for
   await hook(page, "profile-update-button").click();
   const nora = page.getByRole("option", { name: "Nora Rinaldi" });
   await expect.poll(() => nora.getAttribute("aria-selected")).toBe("true");
+  // Beside the button, nobody would know for whom they book.
+  const isSeen = (row: Element) => {
+    const { left, top, width, height } = row.getBoundingClientRect();
+    return row.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  };
+  await expect.poll(() => nora.evaluate(isSeen)).toBe(true);
   await hook(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
 });

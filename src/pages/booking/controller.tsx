@@ -55,9 +55,11 @@ import {
   patientToBookFor,
   searchedCaller,
 } from "./patient/patient-to-book-for.ts";
+import { CHOSEN_PERSON } from "./patient/person-choice.tsx";
 import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
+import { showField } from "./validation.ts";
 
 export interface SummaryOptions {
   /** Slot, or solution of a booking of several appointments. */
@@ -175,6 +177,8 @@ async function prepareForm(
   }
   if (left?.coupon) void store.dispatch(validateCoupon(KIV, left.coupon));
   store.dispatch(setLoader(false));
+  // Somebody who was added for this booking is seen to be chosen before the button is pressed.
+  if (isOther) requestAnimationFrame(() => showField(CHOSEN_PERSON));
   if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
 }
 

@@ -8,6 +8,8 @@ import type { BookableUser } from "../../../visit/store/index.ts";
 /** From this number of people on, the others wait in a dialog. */
 const MANY = 5;
 const DIALOG_PLACE = "qv-js-open-dialog-select-user";
+/** The element that shows who is chosen. */
+export const CHOSEN_PERSON = "qv-book-for";
 
 interface PersonChoiceProps {
   people: readonly BookableUser[];
@@ -28,7 +30,9 @@ export function PersonChoice(props: PersonChoiceProps) {
   return (
     <UiTitledSection title={t("Kiv Book For")}>
       {hint && <p>{hint}</p>}
-      <PeopleList {...props} people={shown} />
+      <div id={CHOSEN_PERSON}>
+        <PeopleList {...props} people={shown} />
+      </div>
       {isMany ? <OtherPeople {...props} /> : <AddRelative {...props} />}
     </UiTitledSection>
   );
