@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -292,14 +292,7 @@ test.each(sizes)("on %s it is plain to see that an appointment can no longer be 
   const alert = page.getByText(/^It is too late to cancel in the app/);
   await alert.waitFor();
   // Nothing lies over it once the page has come to rest.
-  await expect
-    .poll(() =>
-      alert.evaluate((element) => {
-        const { left, top, width, height } = element.getBoundingClientRect();
-        return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
-      }),
-    )
-    .toBe(true);
+  await expect.poll(() => isSeen(alert)).toBe(true);
 });
 
 test("a clinic whose system fails leaves the appointment in sight, to try again", async () => {

@@ -178,6 +178,13 @@ export async function expectNoBarriers(page: Page): Promise<void> {
   expect(beyond, "pixels beyond the edge").toBeLessThanOrEqual(0);
 }
 
+/** Whether a person sees it: neither beyond the window's edge nor behind what stands there. */
+export const isSeen = (part: Locator): Promise<boolean> =>
+  part.evaluate((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+  });
+
 /** Milliseconds that the page itself works for each text in a field, however busy the machine is with other things. */
 export async function workPerText(page: Page, field: Locator, texts: string[]): Promise<number> {
   const browser = await page.context().newCDPSession(page);

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -193,11 +193,7 @@ test("a child is registered on the way through a booking, and the booking is for
   const nora = page.getByRole("option", { name: "Nora Rinaldi" });
   await expect.poll(() => nora.getAttribute("aria-selected")).toBe("true");
   // Beside the button, nobody would know for whom they book.
-  const isSeen = (row: Element) => {
-    const { left, top, width, height } = row.getBoundingClientRect();
-    return row.contains(document.elementFromPoint(left + width / 2, top + height / 2));
-  };
-  await expect.poll(() => nora.evaluate(isSeen)).toBe(true);
+  await expect.poll(() => isSeen(nora)).toBe(true);
   await hook(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
 });

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 // A Friday
 const app = journeys({ clock: "2026-02-06T09:00:00Z" });
@@ -36,7 +36,12 @@ test.each(sizes)("a patient cancels a paid visit on %s and knows before what com
     .click();
   await page.getByRole("option", { name: "I am ill" }).click();
   await expectNoBarriers(page);
-  await dialog(page).getByRole("button", { name: "Cancel appointment" }).click();
+  // Whoever reads large letters on a low screen does not take the reason for the answer.
+  await page.addStyleTag({ content: "html { font-size: 24px }" });
+  await page.setViewportSize({ ...viewport, height: 560 });
+  const answer = dialog(page).getByRole("button", { name: "Cancel appointment" });
+  await expect.poll(() => isSeen(answer)).toBe(true);
+  await answer.click();
 
   await page.getByText("Your appointment is cancelled.").waitFor();
   await page.getByText("Payment refunded").waitFor();
