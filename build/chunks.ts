@@ -73,12 +73,18 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "booking-parts",
       test: sources(
-        "visit/(?!(move|payer-doubt).ts).+",
+        "visit/(?!(move|payer-doubt|begin-move|last-search|prepaid|deferred/(service|waiting-request)).ts).+",
         "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
         "records/policies-state.ts",
         "shell/list-place.ts",
         "core/session/store-factory.ts",
       ),
+      minShareCount: 2,
+    },
+    // What only a search and a booking need of the visit.
+    {
+      name: "visit-parts",
+      test: sources("visit/(payer-doubt|begin-move|last-search|prepaid|deferred/(service|waiting-request)).ts"),
       minShareCount: 2,
     },
     { name: "services", test: sources("services/(downloads|instance|navigation-apps|sharing).ts"), minShareCount: 2 },

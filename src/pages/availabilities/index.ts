@@ -165,7 +165,12 @@ export function register(KIV: Kiv): void {
       });
     };
 
-  const deferredRequest = (userid: Segment) => runBookingPage((pages) => pages.showDeferredRequest(KIV, { userid }));
+  const deferredRequest = (userid: Segment) =>
+    runBookingPage(async (pages) => {
+      const route = KIV.getCurrentRoute();
+      const { showDeferredRequest } = await KIV.retryLoad(pages.loadDeferredRequest);
+      if (KIV.getCurrentRoute() === route) await showDeferredRequest(KIV, { userid });
+    });
 
   const showEmptyQuery = () => {
     const criteria = new SearchObject().clean(KIV.querystring);

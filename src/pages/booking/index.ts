@@ -1,4 +1,6 @@
 export { showBookingSummary } from "./controller.tsx";
-export { showDeferredRequest } from "./deferred/controller.tsx";
 export { sentBooking } from "./finding.ts";
 export { showUntrustedRequest } from "./untrusted/request-page.ts";
+
+/** Whoever books has no use for its code. */
+export const loadDeferredRequest = () => import("./deferred/controller.tsx");
