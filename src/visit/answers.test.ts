@@ -37,16 +37,19 @@ test.each([
   expect(events.reduce<Answers>(changeAnswers, {}).patient?.fields.userid).toBe(patient);
 });
 
-test("the way back leads to the patient who was chosen last, also past addresses that name the ones before", () => {
-  const choose = (userid: string | null): AnswerEvent => ({ type: "give", question: "patient", fields: { userid } });
-  const search = (userid?: string) => follow({ activityid: "5", userid });
-  const standing = (...events: AnswerEvent[]) => events.reduce<Answers>(changeAnswers, {}).patient?.fields.userid;
-  expect(standing(search("7"), choose(null), choose("8"), search("8"), search("7"))).toBe("8");
-  expect(standing(search("7"), choose("8"), choose("7"), search("8"))).toBe("7");
-  expect(standing(search("7"), choose(null), search("7"))).toBeUndefined();
-  expect(standing(search("7"), choose("8"), search("9"))).toBe("9");
-  expect(standing(search("7"), choose(null), search("9"), search("7"))).toBe("9");
-});
+test.each(["activityid", "activity_legacyid"])(
+  "with %s, too, the way back leads to the patient chosen last, past addresses that name others",
+  (name) => {
+    const choose = (userid: string | null): AnswerEvent => ({ type: "give", question: "patient", fields: { userid } });
+    const search = (userid?: string) => follow({ [name]: "5", userid });
+    const standing = (...events: AnswerEvent[]) => events.reduce<Answers>(changeAnswers, {}).patient?.fields.userid;
+    expect(standing(search("7"), choose(null), choose("8"), search("8"), search("7"))).toBe("8");
+    expect(standing(search("7"), choose("8"), choose("7"), search("8"))).toBe("7");
+    expect(standing(search("7"), choose(null), search("7"))).toBeUndefined();
+    expect(standing(search("7"), choose("8"), search("9"))).toBe("9");
+    expect(standing(search("7"), choose(null), search("9"), search("7"))).toBe("9");
+  },
+);
 
 test("questions do not disturb each other", () => {
   const criteria = { userid: "7", activityid: "5", areaid: ["3"], minTime: "" };

@@ -92,6 +92,10 @@ function answered(before: Answer | undefined, names: readonly Criterion[], event
 
 const servicesOf = (fields: VisitFields): string => identity(given(fields, ["activityid", "all_activityids"]));
 
+/** The same, also where a link names the service by the clinic's own number. */
+const linkedServicesOf = (fields: VisitFields = {}): string =>
+  servicesOf(fields) || identity(given(fields, ["activity_legacyid", "activity_consumerid"]));
+
 const wishes = [...questions.service, ...questions.insurance, ...questions.place, ...questions.doctor];
 
 /** A person's wish that no list offered at present is not in the address, and must not come back in another search. */
@@ -102,8 +106,8 @@ const beginsAnew = ({ service }: Answers, criteria: VisitFields): boolean =>
 const isOlderThanPatient = ({ patient, service }: Answers, criteria: VisitFields): boolean =>
   patient !== undefined &&
   (realEmpty(criteria.userid) || Boolean(patient.inPlaceOf?.includes(String(criteria.userid)))) &&
-  servicesOf(criteria) !== "" &&
-  servicesOf(criteria) === servicesOf(service?.fields ?? {});
+  linkedServicesOf(criteria) !== "" &&
+  linkedServicesOf(criteria) === linkedServicesOf(service?.fields);
 
 export function changeAnswers(answers: Answers, event: AnswerEvent): Answers {
   const changed = event.type === "follow" ? (Object.keys(questions) as Question[]) : [event.question];
