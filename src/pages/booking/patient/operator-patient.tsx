@@ -147,7 +147,7 @@ function InsuranceNotice() {
   const own = useAvailabilities((state) => state.searchPatient.selectedUser?.raw.insuranceid);
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
   const isReplaced = !empty(readVisit(KIV, "answers")?.patient?.inPlaceOf);
-  const isOpen = !useIsPayerChosen() && !empty(own);
+  const isOpen = !useIsPayerChosen() && !empty(own) && KIV.config.isSettingOn("preSelectLastBookedInsurance");
   const insuranceid = slot && insuranceIdOf(KIV, slot);
   if (!(isReplaced || isOpen) || empty(insuranceid) || String(insuranceid) === String(own)) return null;
   if (!KIV.config.isSearchWidgetEnabled("insurances")) return null;
