@@ -34,10 +34,17 @@ function tokenLoginAddress(KIV: Kiv): string | undefined {
   return `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
 }
 
+/** A clinic's own booking page tells no family names. */
+function nameOfAccount(KIV: Kiv): string {
+  const { fname, lname } = KIV.getLoggedUserData() ?? {};
+  return escapeMarkup([fname, !KIV.isFromKEZ111() && lname].filter(Boolean).join(" "));
+}
+
 /** Signs in whoever the token of the page query stands for. False when the start must not go on. */
 export async function loginByToken(KIV: Kiv): Promise<boolean> {
   const address = tokenLoginAddress(KIV);
   if (!address) return true;
+  const before = ownerName(KIV.permanentLocalStorage.get("userid"));
   try {
     const answer = (await (await fetch(address, { credentials: "include" })).json()) as ResponseEnvelope<
       Partial<User["attributes"]>
@@ -48,6 +55,10 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     if (answer.result === "OK" && answer.sessionid) {
       const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
       KIV.setSession(answer.sessionid, user);
+      // Whoever was given the link by somebody else would take what it shows for their own, and pay with that one's card.
+      if (!["", ownerName(KIV.getLoggedUserId())].includes(before)) {
+        KIV.localStorage.set("alert", infoForNext("Kiv Link Made For", [nameOfAccount(KIV)]));
+      }
     } else await goOnWithoutLink(KIV);
     return true;
   } catch {
@@ -84,9 +95,8 @@ function tellWhoseAccount(KIV: Kiv): () => void {
   dropFromAddress("unsent");
   return () => {
     if (ownerName(KIV.getLoggedUserId()) === before && !isLost) return;
-    const { fname, lname } = KIV.getLoggedUserData() ?? {};
-    const name = escapeMarkup([fname, lname].filter(Boolean).join(" "));
-    KIV.localStorage.set("alert", infoForNext(isLost ? "Kiv Account Enter Again" : "Kiv Account Of Link", [name]));
+    const phrase = isLost ? "Kiv Account Enter Again" : "Kiv Account Of Link";
+    KIV.localStorage.set("alert", infoForNext(phrase, [nameOfAccount(KIV)]));
   };
 }
 

@@ -141,6 +141,8 @@ describe("what was typed and chosen before a link", () => {
     const permanent = owner ? { sessionid: "s1", userid: owner } : {};
     const { KIV } = await start({ ...situation, permanent, here });
     expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects")]).toEqual(["7", isKept]);
+    const isToldWhose = Boolean(situation.token) && !isKept;
+    expect(KIV.localStorage.get("alert")?.phrase).toBe(isToldWhose ? "Kiv Link Made For" : undefined);
   });
 });
 
