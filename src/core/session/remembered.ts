@@ -135,6 +135,8 @@ export const untilSessionEnds = {
   sharedDocumentWay: form as Way,
   otpLoginTimestamp: form as number,
   OneTimeUserCountdownKillSession: form as number,
+  /** That of the clinic's link which has opened the session. */
+  openedByToken: form as string,
   // Of the patients of the clinic's staff.
   recentResUser: form as RecentPatient,
   newPatientForm: form as string,

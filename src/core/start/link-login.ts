@@ -44,6 +44,12 @@ function nameOfAccount(KIV: Kiv): string {
 export async function loginByToken(KIV: Kiv): Promise<boolean> {
   const address = tokenLoginAddress(KIV);
   if (!address) return true;
+  const { token } = KIV.querystring;
+  // The clinic's page around a frame keeps the link in its address, and hands it over again with each reload.
+  if (KIV.isAuthModeEnabled() && KIV.localStorage.get("openedByToken") === token) {
+    dropFromAddress("token");
+    return true;
+  }
   const before = ownerName(KIV.permanentLocalStorage.get("userid"));
   try {
     const answer = (await (await fetch(address, { credentials: "include" })).json()) as ResponseEnvelope<
@@ -55,6 +61,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     if (answer.result === "OK" && answer.sessionid) {
       const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
       KIV.setSession(answer.sessionid, user);
+      KIV.localStorage.set("openedByToken", token);
       // Whoever was given the link by somebody else would take what it shows for their own, and pay with that one's card.
       if (!["", ownerName(KIV.getLoggedUserId())].includes(before)) {
         KIV.localStorage.set("alert", infoForNext("Kiv Link Made For", [nameOfAccount(KIV)]));

@@ -186,6 +186,20 @@ describe("a token in the address", () => {
     expect(KIV.localStorage.get("alert")?.phrase).toBe("Kiv Link Used Up");
   });
 
+  test.each([
+    ["that has opened the session is not asked for again by a reload", "a&b", 1],
+    ["of another link is", "c", 2],
+  ])("%s", async (_, openedByToken, requests) => {
+    const { addresses, KIV } = await start({
+      query: login("from_payment"),
+      token: { result: "ERROR" },
+      start: ok({ sessionid: "s1", logged_user: person({ auth_mode: "from_payment" }) }),
+      permanent: { sessionid: "s1", userid: "7" },
+      here: { owner: "7", values: { openedByToken } },
+    });
+    expect([addresses.length, KIV.getSessionid()]).toEqual([requests, requests === 1 ? "s1" : undefined]);
+  });
+
   test("gives way to a sign-on session", async () => {
     const query = login("from_payment", { oauthSession: "o1" });
     history.replaceState(null, "", "?oauthSession=o1&lang=it#reservations");
