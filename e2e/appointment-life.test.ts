@@ -12,6 +12,8 @@ const visible = (page: Page, name: string) => hook(page, name).filter({ visible:
 const times = (page: Page) => visible(page, "availabilities-slot-btn");
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const idOf = async (page: Page) => (await times(page).first().getAttribute("value")) ?? "";
+/** The same time, with whatever insurance: each has a number of its own for it. */
+const buttonOf = (page: Page, id: string) => page.locator(`button[value$="${id.replace(/^\d+-\d+/, "")}"]`);
 const timeOf = (id: string) => new Date(Number(id.split("-").at(-1)) * 1000).toISOString().slice(11, 16);
 
 async function openTimes(viewport = desktop): Promise<Page> {
@@ -131,7 +133,7 @@ test.each(sizes)(
     await visible(page, `res-${resid}`).click({ position: { x: 20, y: 8 } });
     await button(page, "Change date").click();
     await times(page).first().waitFor();
-    expect(await page.locator(`button[value="${first}"]`).count()).toBe(0);
+    expect(await buttonOf(page, first).count()).toBe(0);
     await expectNoBarriers(page);
     const second = await nextWeek(page);
     await times(page).first().click();
@@ -158,7 +160,7 @@ test.each(sizes)(
     await times(page).first().waitFor();
     for (const id of [first, second]) {
       await nextWeek(page);
-      await page.locator(`button[value="${id}"]`).first().waitFor({ state: "attached" });
+      await buttonOf(page, id).first().waitFor({ state: "attached" });
     }
   },
 );
