@@ -216,6 +216,13 @@ it("lets whoever is below the clinic's trust book only what is paid online", asy
   expect(await book(session, paid, { userid: "1010" })).toMatchObject({ result: "OK" });
 });
 
+it("takes an answer in the words in which an Italian has read it", async () => {
+  const session = await signIn("patient@demo.example");
+  const slot = await firstOf("activityid=201");
+  expect(await book(session, slot, { custom_0: "Ja" })).toMatchObject({ return: { custom_0: expect.any(String) } });
+  expect(await book(session, slot, { custom_0: "Sì" })).toMatchObject({ result: "OK" });
+});
+
 it("spares operators the patients' compulsory questions unless they are bound by them", async () => {
   const operator = await signIn("operator@demo.example");
   const slot = await firstOf("activityid=101");

@@ -1,5 +1,6 @@
 import type { Activity } from "../demo/activities.ts";
 import type { Insurance } from "../demo/insurances.ts";
+import { inItalian } from "../demo/italian.ts";
 import { mayUseBackOffice, type Person } from "../demo/people.ts";
 import { refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -43,7 +44,8 @@ const wrongAnswer = (question: Fields, answer: string, required: boolean): strin
   if (!answer.trim() || (kind === 6 && answer === "0")) return required ? "Please answer this question." : "";
   if (kind === 6) return answer === "1" ? "" : "Please tick the box.";
   if (kind === 2) {
-    const options = text(properties.options).split(",");
+    // An Italian chooses from what the list says in Italian.
+    const options = [properties.options, inItalian(properties.options)].flatMap((list) => text(list).split(","));
     return options.some((one) => one.trim() === answer) ? "" : "Please choose one of the answers.";
   }
   if (kind === 0 && whole(properties.chars_type) === 1 && /\D/.test(answer)) return "Please use digits only.";
