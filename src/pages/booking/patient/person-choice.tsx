@@ -38,11 +38,15 @@ export function PersonChoice(props: PersonChoiceProps) {
   );
 }
 
-/** Without a choice, a link or an earlier visit may still have led here for a relative. */
+/**
+ * Without a choice, a link or an earlier visit may still have led here for a relative. Where somebody has booked without an
+ * account, the next visitor of the same browser may be here in their name, and nothing else says so.
+ */
 export function OnlyRelative({ people, chosen, hint }: Pick<PersonChoiceProps, "people" | "chosen" | "hint">) {
   const KIV = useKiv();
   const person = people.find(({ id }) => String(id) === String(chosen));
-  if (!person || String(person.id) === String(KIV.getLoggedUserId())) return null;
+  const isOwn = String(person?.id) === String(KIV.getLoggedUserId());
+  if (!person || (isOwn && !KIV.isOneTimeUser())) return null;
   return (
     <UiTitledSection title={t("Kiv Book For")}>
       <p>{person.name}</p>

@@ -100,6 +100,11 @@ it.each([
   screen.getByText(/^Kiv Prescription Patient/);
 });
 
+it("tells a visitor without an account in whose name it is", async () => {
+  await open([slot()], {}, { isOneTimeUser: () => true });
+  screen.getByText("Ana Rossi");
+});
+
 it("names no place for a visit by telephone", async () => {
   const hidden = { insurance_isHiddenResource: 1, isHiddenArea: "1" } as const;
   const centro = { areaTitle: "Centro", address: "Via Roma 1" };
