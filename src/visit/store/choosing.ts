@@ -21,6 +21,8 @@ export const selectAvailability =
     const chosen = chosenEntry(state, id);
     if (!chosen) return;
     if (!isSolution(chosen) && isRescheduling(state)) {
+      // Staff may go on meanwhile. Another question would look as if the appointment were on its way to that time.
+      if (state.rescheduling.loading) return;
       dispatch(changeRescheduling({ nextReservation: { ...chosen }, confirmDialog: true }));
       return;
     }

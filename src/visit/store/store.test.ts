@@ -391,6 +391,19 @@ describe("a chosen slot", () => {
     expect(late.next().path).toBe("availabilities");
   });
 
+  it("is no longer offered for the appointment that staff are just moving", async () => {
+    const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
+    const { KIV, made, next } = await chosen(
+      { reservationid: "77" },
+      { isAdminLoggedIn: () => true },
+      { rescheduleReservation },
+    );
+    void made.dispatch(confirmUpdate(KIV));
+    void made.dispatch(store.selectAvailability(KIV, slot.id));
+    expect(made.getState().rescheduling.confirmDialog).toBe(false);
+    await next().answer(refused());
+  });
+
   it("is said to be refused only as long as the appointment stands where it was, and no later move is under way", async () => {
     const from = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
     const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation: from });
