@@ -105,7 +105,7 @@ export interface Regions {
   mainTransitionRegion: Region;
   footerRegion: Region;
   loadingRegion: Region;
-  alertRegion: Region & { closeAlert(): void };
+  alertRegion: Region & { closeAlert(): void; readonly isGoing: boolean };
   permanentAlert: Region;
   bannerRegion: Region;
   dialogRegion: Region;

@@ -134,9 +134,14 @@ test("what became of a change whose page was left hides no message that stands o
   Object.assign(KIV.alertRegion, { el: main.firstChild });
   const message = main.querySelector(".qv-alert") as Element;
   vi.spyOn(message, "getBoundingClientRect").mockReturnValue({ bottom: 240 } as DOMRect);
-  KIV.execute("KIV:alert", { type: "danger", msg: "Not moved", isOfLeftPage: true });
-  const late = [...document.querySelectorAll<HTMLElement>(".qv-late-alerts")].at(-1);
-  expect(late?.style.getPropertyValue("--messages-end")).toBe("240px");
+  const messagesEnd = () => {
+    KIV.execute("KIV:alert", { type: "danger", msg: "Not moved", isOfLeftPage: true });
+    const late = [...document.querySelectorAll<HTMLElement>(".qv-late-alerts")].at(-1);
+    return late?.style.getPropertyValue("--messages-end");
+  };
+  expect(messagesEnd()).toBe("240px");
+  Object.assign(KIV.alertRegion, { isGoing: true });
+  expect(messagesEnd()).toBe("0px");
   main.remove();
 });
 

@@ -3,12 +3,17 @@ import { findSeenPart } from "../../utilities/seen-part.ts";
 import type { Kiv } from "../kiv.ts";
 import { AlertRegion, alertOf } from "./regions.ts";
 
-/** How far down the messages reach that have their place on the page: what comes later hides none of them. */
-function endOfMessages(KIV: Kiv): number {
-  const messages = KIV.alertRegion.el.parentElement?.querySelectorAll(
+/**
+ * How far down the messages reach that have their place on the page: what comes later hides none of them. Below one that
+ * is just going, such as the last word on the same matter, it would lie over the page for nothing.
+ */
+function endOfMessages({ alertRegion }: Kiv, late: readonly AlertRegion[]): number {
+  const going = [alertRegion, ...late].filter(({ isGoing }) => isGoing);
+  const messages = alertRegion.el.parentElement?.querySelectorAll(
     ":scope > :is(#alert-region, .qv-late-alert) .qv-alert",
   );
-  return Math.max(0, ...Array.from(messages ?? [], (message) => message.getBoundingClientRect().bottom));
+  const staying = Array.from(messages ?? []).filter((message) => !going.some(({ el }) => el.contains(message)));
+  return Math.max(0, ...staying.map((message) => message.getBoundingClientRect().bottom));
 }
 
 /**
@@ -46,7 +51,7 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
     place.id = `late-alert-${shown.length}`;
     place.className = "qv-late-alert";
     place.dataset.at = String(Date.now());
-    if (!above.querySelector(".qv-alert")) above.style.setProperty("--messages-end", `${endOfMessages(KIV)}px`);
+    if (!above.querySelector(".qv-alert")) above.style.setProperty("--messages-end", `${endOfMessages(KIV, shown)}px`);
     above.append(place);
     document.body.append(above);
     const region = new AlertRegion(`#${place.id}`, () => {});

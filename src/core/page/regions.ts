@@ -46,6 +46,11 @@ export class AlertRegion extends Region {
     this.scrollToTop();
   }
 
+  /** It is just fading away. */
+  get isGoing(): boolean {
+    return this.fading !== undefined;
+  }
+
   /** What the patient has to act on stays until it is closed. */
   protected goesByItself(alert?: AlertOptions): boolean {
     return alert?.type === "success" && !alert.ignoreTimeout;
