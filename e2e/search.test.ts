@@ -116,6 +116,9 @@ test("a service that can only be requested offers that, also after signing in", 
   await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
   await run.signIn(page);
   await page.waitForURL(/#search\/activity\/thanks$/);
+  await page.getByRole("button", { name: "Send the request" }).waitFor();
+  // The clinic knows her insurance: the price for whoever has none is not hers.
+  expect(await page.getByText("€").count()).toBe(0);
 });
 
 test("at a kiosk nobody asks for what somebody else has left", async () => {

@@ -105,6 +105,16 @@ test("a time that is not free with the own insurance stays, and its page says so
   await page.getByText("This is for “I pay myself”, not for the insurance of your last visit.").waitFor();
 });
 
+test("nobody pays more because the platform was busy when the own insurance was asked for the chosen time", async () => {
+  const page = await app.open(listOf(FOLLOW_UP));
+  await times(page).first().click();
+  const busy = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED", msg: "Busy" };
+  app.platform.control({ fail: [{ match: "GET availabilities", status: 200, answer: busy }] });
+  await app.signIn(page);
+  await button(page, "Try again").click();
+  await page.locator(".qv-summary__info").getByText("Salus Mutua", { exact: true }).waitFor();
+});
+
 const note = "Two weeks of headache";
 
 async function writeNote(page: Page): Promise<void> {

@@ -9,6 +9,7 @@ import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { writeBack } from "../../../shell/nested-pages.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { lastInsurance } from "../../../visit/payer.ts";
 import "./summary-templates.ts";
 
 /** Field name → value. */
@@ -46,6 +47,8 @@ export class SummaryDeferred extends View {
     const { config } = this.KIV;
     const { deferredObject, reservationUsers } = this.options;
     const price = deferredObject.price as string | number | undefined;
+    // The price is that of whoever has no insurance; a visitor's own is known only after the sign-in.
+    const isPrivate = empty(deferredObject.insuranceTitle) && empty(lastInsurance(this.KIV));
     const contacts = config.getInstanceConfig("addReservationAdditionalFields");
     const [communicationPhone, communicationEmail] = [
       wholeOrZero(contacts?.communicationPhone),
@@ -55,8 +58,7 @@ export class SummaryDeferred extends View {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      // The price is that of whoever has no insurance.
-      showPrice: config.isSettingOn("price") && !isFree(price) && empty(deferredObject.insuranceTitle),
+      showPrice: config.isSettingOn("price") && !isFree(price) && isPrivate,
       price: formatAmount(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,
