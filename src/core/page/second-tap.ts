@@ -1,5 +1,5 @@
 /** Milliseconds within which a second tap still belongs to the first. */
-const SECOND_TAP = 500;
+export const SECOND_TAP = 500;
 /** Pixels around the first tap within which the finger comes down again. */
 const REACH = 40;
 

@@ -2,6 +2,7 @@ import { isAppleDevice } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { keepFieldInView } from "./field-in-view.ts";
+import { keepFirstTap } from "./first-tap.ts";
 import { keepFocus } from "./focus-keeper.ts";
 import { watchReturns } from "./returns.ts";
 
@@ -24,6 +25,7 @@ function watchKeyboard(): void {
 /** Keeps what somebody uses before their eyes and under their keys. It comes after the first page. */
 export function watchUse(KIV: Kiv): void {
   keepFieldInView();
+  keepFirstTap();
   keepFocus(KIV);
   watchKeyboard();
   watchReturns(KIV);
