@@ -38,7 +38,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
     <div className="ui-field-row">
       <div className={classes("ui-field-box ui-consent", !!error && "ui-field-box--error")}>
         <FieldContext value={{ descriptionId: error && errorId }}>
-          <UiCheckbox checked={checked} onClick={check}>
+          <UiCheckbox checked={checked} onClick={check} ticksByText>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
             {text && <span dangerouslySetInnerHTML={safeMarkup(text)} />}{" "}
             {placeholder && (

@@ -11,8 +11,10 @@ interface UiCheckboxProps<Value> {
   value?: Value;
   onClick?: (value: Value | undefined) => void;
   type?: CheckMarkType;
-  /** The text beside the box. It does not tick, as it may hold links. */
+  /** The text beside the box. */
   children?: ReactNode;
+  /** Whether a tap on the text ticks, too. Links in it only open. */
+  ticksByText?: boolean;
   /** Names the box when there is no text beside it. */
   label?: string;
   error?: string;
@@ -22,13 +24,14 @@ interface UiCheckboxProps<Value> {
 
 export function UiCheckbox<Value>(props: UiCheckboxProps<Value>) {
   const { checked = false, value, onClick, type = "standard", children, label, error, disabled } = props;
-  const textId = useId();
+  const [boxId, textId] = [useId(), useId()];
   const { attributes, errorLine } = useField({ label, error });
   return (
     <div className="ui-checkbox">
       <div className="ui-checkbox__row">
         {/* biome-ignore lint/a11y/useSemanticElements: a native box would tick by itself; here the caller decides */}
         <button
+          id={boxId}
           type="button"
           role="checkbox"
           aria-checked={checked}
@@ -43,7 +46,7 @@ export function UiCheckbox<Value>(props: UiCheckboxProps<Value>) {
         </button>
         {children && (
           <div id={textId} className="ui-checkbox__text">
-            {children}
+            {props.ticksByText ? <label htmlFor={boxId}>{children}</label> : children}
           </div>
         )}
       </div>

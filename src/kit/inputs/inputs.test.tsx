@@ -142,7 +142,7 @@ test("the checkbox hands back its value, and its label does not tick", () => {
 test("reading a consent does not give it", () => {
   const onCheck = vi.fn();
   render(<UiConsentCheckbox text="I read the" placeholder="notice" dialogContent="<p>Words</p>" onCheck={onCheck} />);
-  fireEvent.click(screen.getByRole("checkbox"));
+  fireEvent.click(screen.getByText("I read the"));
   fireEvent.click(button("notice"));
   expect(screen.queryByText("Words")).not.toBeNull();
   fireEvent.click(button("Close"));

@@ -36,7 +36,12 @@ export function WaitingListCheckbox() {
   const isTicked = !empty(field.data);
   return (
     <div id={field.id}>
-      <UiCheckbox checked={isTicked} onClick={() => dispatch(setWaitingList(!isTicked))} e2eid="summary-waiting-list">
+      <UiCheckbox
+        checked={isTicked}
+        onClick={() => dispatch(setWaitingList(!isTicked))}
+        ticksByText
+        e2eid="summary-waiting-list"
+      >
         {t("Mobile Waiting List")}
       </UiCheckbox>
     </div>

@@ -23,6 +23,7 @@ export function PrivacyConsent() {
         checked={isAccepted}
         onClick={() => dispatch(setPrivacy(!isAccepted))}
         error={field.error ? t("Privacy NO") : undefined}
+        ticksByText
         e2eid="summary-privacy"
       >
         {t("KIV Privacy Portal New Pre")}{" "}

@@ -81,7 +81,7 @@ export function UpdatePrivacyForm() {
         <UiText size="medium">
           {t("KIV Update Password SubTitle")} <b>{t("KIV General Privacy Policy")}</b>
         </UiText>
-        <UiCheckbox checked={isAccepted} onClick={() => setAccepted(!isAccepted)}>
+        <UiCheckbox checked={isAccepted} onClick={() => setAccepted(!isAccepted)} ticksByText>
           {t("KIV Privacy Policy Accept")}{" "}
           <button type="button" className="ui-inline-link" onClick={() => setPolicyOpen(true)}>
             {t("KIV Updated Privacy Policy")}
