@@ -207,7 +207,7 @@ test("staff ask the clinic in the patient's name", async () => {
   await app.signIn(page, "operator");
   await page.getByText("Anna Rinaldi").first().waitFor();
   await hook(page, "deferred-confirm").click();
-  await page.waitForURL(/#search/);
+  await page.waitForURL(/#patients\/.*1001/);
   expect(requests()).toMatchObject([{ activityid: "303", requested_for_userid: "1001" }]);
 });
 
