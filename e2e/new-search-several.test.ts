@@ -55,6 +55,8 @@ test.each(sizes)("on %s several services are looked for at several places", asyn
   await removal("Cardiology: Electrocardiogram").waitFor();
   await hook(page, "search-confirm-btn").click();
   await page.getByText("Total time", { exact: false }).first().waitFor();
+  await hook(page, "availabilities-multiple-btn").first().click();
+  await page.getByText("You are booking: Cardiology visit, Electrocardiogram").waitFor();
 });
 
 test("of two places that a link asks for only the one without the service is missed, by its name", async () => {

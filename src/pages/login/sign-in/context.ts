@@ -54,7 +54,11 @@ export function panelTitleKey({ page, route }: PageRoute, allowsFamilies: boolea
 
 function bookingText({ selectedAvl, selectedAvl_searchObj: search }: SignInParameters): string | undefined {
   if (!selectedAvl || !search?.typologyTitle || !search.activityTitle) return undefined;
-  return t("Kiv Currently Booking", [`${search.typologyTitle} - ${search.activityTitle}`]);
+  const services =
+    "solutionid" in selectedAvl
+      ? selectedAvl.availabilities.map(({ activityTitle }) => activityTitle).join(", ")
+      : `${search.typologyTitle} - ${search.activityTitle}`;
+  return t("Kiv Currently Booking", [services]);
 }
 
 function relativeAddress(KIV: Kiv, relative: SignInParameters["familyToAdd"]): unknown {
