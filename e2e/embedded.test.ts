@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { hook, journeys, phone, sizes } from "./journey.ts";
 
@@ -68,14 +69,18 @@ test("a visit can be cancelled although its clinic's reasons cannot be had", asy
 });
 
 test.each(["/kiv/index.php", "/demo/embed.html"])(
-  "at %s whoever comes back from an appointment finds the list where it stood",
+  "at %s whoever comes back from an appointment or a search finds the list where it stood",
   async (address) => {
     const page = await app.open("#login", phone);
     await app.signIn(page);
     await page.goto(`${app.platform.url}${address}#reservations`);
     const place = address.startsWith("/demo") ? page.frameLocator("iframe") : page;
     const entry = place.locator(".qv-appointment-card__open").nth(15);
-    const top = async () => (await entry.boundingBox())?.y ?? Number.NaN;
+    const again = place.getByRole("button", { name: "Book again" }).nth(3);
+    const isInView = async (part: Locator) => {
+      const y = (await part.boundingBox())?.y ?? Number.NaN;
+      return y > 0 && y < phone.height;
+    };
     for (const goBack of [
       () => page.evaluate(() => window.history.back()),
       () => place.getByText("Back to appointments").click(),
@@ -89,12 +94,12 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
       await entry.click();
       await place.getByText("Back to appointments").waitFor();
       await goBack();
-      const isInView = async () => {
-        const y = await top();
-        return y > 0 && y < phone.height;
-      };
-      await expect.poll(isInView).toBe(true);
+      await expect.poll(() => isInView(entry)).toBe(true);
     }
+    await again.click();
+    await place.getByRole("button", { name: /^Which service/ }).waitFor();
+    await page.evaluate(() => window.history.back());
+    await expect.poll(() => isInView(again)).toBe(true);
   },
 );
 
