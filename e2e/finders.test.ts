@@ -139,7 +139,12 @@ test("a device that never tells its position is waited for only once", async () 
 test("without a position and without a map every place is there, by name", async () => {
   const page = await run.open("#find_location", phone);
   await entry(page, "Tre Tigli Borgo").waitFor();
-  expect(await page.locator("#map_view a").count()).toBe(4);
+  const places = page.locator("#map_view a");
+  expect(await places.count()).toBe(4);
+  await places.last().click();
+  await page.waitForURL(/#find_location\/area\//);
+  await page.goBack();
+  await expect.poll(async () => (await places.last().boundingBox())?.y).toBeLessThan(phone.height);
   run.platform.control({ fail: [{ match: "google-maps.js", times: 0 }] });
   await page.reload();
   await page.getByText("The map cannot be shown at the moment.").waitFor();

@@ -76,7 +76,7 @@ function SwitchView({ to, onShowAll }: { to: ListKind; onShowAll: (type: ListKin
   );
 }
 
-function PlaceRow({ place, onLeave }: { place: ShownPlace; onLeave?: () => void }) {
+function PlaceRow({ place, typed }: { place: ShownPlace; typed?: string }) {
   const KIV = useKiv();
   return (
     <UiEntryRow
@@ -86,7 +86,7 @@ function PlaceRow({ place, onLeave }: { place: ShownPlace; onLeave?: () => void 
       id={place.areaid}
       route={`find_location/area/${pathSegment(place.areaid)}`}
       onOpen={() => {
-        onLeave?.();
+        keepListPlace(KIV, typed);
         KIV.trigger("find_location:showArea", place.areaid ?? "");
       }}
     />
@@ -101,6 +101,7 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
   const map = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
   const [isMissing, setMissing] = useState(false);
+  useKeptPlace(KIV);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each list comes with a screen of its own
   useEffect(() => {
@@ -225,7 +226,7 @@ function PlaceList({ shown }: Pick<ShownProps, "shown">) {
             items={found}
             keyOf={({ areaid }) => areaid}
             height={keptListPlace().y}
-            row={(place) => <PlaceRow place={place} onLeave={() => keepListPlace(KIV, typed)} />}
+            row={(place) => <PlaceRow place={place} typed={typed} />}
           />
         </div>
       )}
