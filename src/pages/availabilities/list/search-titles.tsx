@@ -33,11 +33,13 @@ function Titles({ header: { typologyTitle, activityTitle, insurance_title, insur
   // Where the clinic asks nobody who pays, an assumed payer would only raise the question.
   const isNamed = useAvailabilities(isPayerChosen);
   const showsPayer = !empty(insurance_title) && (isNamed || config.isSearchWidgetEnabled("insurances"));
+  // There the page is called after the appointment that is moved.
+  const Title = useAvailabilities(isRescheduling) ? "h2" : "h1";
   const assumed = config.isSettingOn("price") ? "Kiv Times Of Insurance" : "Kiv Times Alone Of Insurance";
   return (
     <div className="qv-search-titles__texts">
       <div className="qv-search-titles__typology">{typologyTitle}</div>
-      <h1 className="qv-search-titles__activity">{activityTitle}</h1>
+      <Title className="qv-search-titles__activity">{activityTitle}</Title>
       {showsPayer && (
         <div
           className={classes("qv-search-titles__insurance", !isChosen && "qv-search-titles__insurance--assumed")}

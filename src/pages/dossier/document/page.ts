@@ -63,7 +63,8 @@ export class DocumentPage extends RecordView {
   }
 
   override data() {
-    return { header: episodeHeader(this.episode), ...this.information };
+    const { information } = this;
+    return { header: { ...episodeHeader(this.episode), isAboveDocument: !empty(information.title) }, ...information };
   }
 
   private redraw(): void {
