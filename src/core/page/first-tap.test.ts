@@ -6,6 +6,14 @@ keepFirstTap();
 const page =
   '<button id="menu" aria-expanded="false"></button><button id="next"></button><input id="box" type="checkbox">';
 
+function tap(element: HTMLElement | undefined, clientX: number, at: number, detail: number): void {
+  for (const kind of detail ? ["pointerdown", "click"] : ["click"]) {
+    const event = new MouseEvent(kind, { bubbles: true, cancelable: true, clientX, detail });
+    Object.defineProperty(event, "timeStamp", { value: at });
+    element?.dispatchEvent(event);
+  }
+}
+
 /** Taps at these places and moments, and answers which of them the element has heard. */
 function heard(id: string, taps: [x: number, at: number, detail?: number][]): number[] {
   document.body.innerHTML = page;
@@ -13,11 +21,7 @@ function heard(id: string, taps: [x: number, at: number, detail?: number][]): nu
   const meant: number[] = [];
   taps.forEach(([clientX, at, detail = 1], index) => {
     element.onclick = () => meant.push(index);
-    for (const kind of detail ? ["pointerdown", "click"] : ["click"]) {
-      const event = new MouseEvent(kind, { bubbles: true, cancelable: true, clientX, detail });
-      Object.defineProperty(event, "timeStamp", { value: at });
-      element.dispatchEvent(event);
-    }
+    tap(element, clientX, at, detail);
   });
   return meant;
 }
@@ -82,4 +86,17 @@ test("a box stays ticked", () => {
     ]),
   ).toEqual([0]);
   expect((document.getElementById("box") as HTMLInputElement).checked).toBe(true);
+});
+
+test("a double click that chooses from a list presses nothing that the list has covered", () => {
+  document.body.innerHTML = '<div role="option"></div><button></button>';
+  const [entry, button] = document.body.children as unknown as HTMLElement[];
+  const pressed: number[] = [];
+  if (button) button.onclick = ({ detail }) => pressed.push(detail);
+  tap(entry, 100, 13_000, 1);
+  tap(button, 100, 13_200, 2);
+  expect(pressed).toEqual([]);
+  tap(entry, 100, 15_000, 1);
+  tap(button, 100, 15_200, 1);
+  expect(pressed).toEqual([1]);
 });
