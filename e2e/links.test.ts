@@ -230,6 +230,21 @@ test("in the phone app whoever has signed in once stays signed in, and a message
   await page.getByRole("main").getByText("Cancelled").first().waitFor();
 });
 
+test("in the phone app nobody takes an appointment for cancelled because the session had ended", async () => {
+  const page = await app.open("#maintenance", phone);
+  await playShell(page);
+  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#reservations/print/7003"));
+  await page.getByRole("button", { name: "Cancel appointment" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+  await page.getByRole("option").first().click();
+  app.platform.control({ advance: 9 * 3600 });
+  await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+  await page.getByText(/^Follow-up visit.*Nothing has changed: you can try again/).waitFor();
+});
+
 test.each(["", "&enableNewSearch=1"])(
   "a link to a service that is no longer offered is no dead end %s",
   async (front) => {

@@ -6,6 +6,11 @@ import { isSessionLost } from "../requests/answer-check.ts";
 /** Seconds. Whose session ends as soon as it has begun would be signed in again for ever. */
 const PAUSE = 60;
 
+let startsAnew = false;
+
+/** Nobody is told anything any more before the next start. */
+export const isStartingAnew = (): boolean => startsAnew;
+
 /**
  * In the phone app a person stays signed in until they sign out: it signs in by itself when it starts. False where only
  * the person can sign in.
@@ -15,6 +20,7 @@ export function signInAnew(KIV: Kiv): boolean {
   if (!KIV.getLoginData()?.user || getTimestamp() - before < PAUSE) return false;
   KIV.resetSession({ isAwaited: true, keepsLoginData: true });
   KIV.localStorage.set("signedInAnewAt", getTimestamp());
+  startsAnew = true;
   KIV.refreshKIV();
   return true;
 }
