@@ -5,7 +5,7 @@ import { isOffline } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
-import { isStartingAnew } from "../session/phone-session.ts";
+import { startsAnew } from "../session/phone-session.ts";
 import { isOpen, keepEntry, openEntries } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
 import { type ChangeState, type Entry, isOwn } from "./open-changes.ts";
@@ -408,7 +408,7 @@ async function sendChange<Data extends object, Found>(
   const answer = await send(change.outcome, before).catch(() => undefined);
   if (answer?.result === "OK") return note(change, "made", { answer });
   if (answer?.exception === NO_ANSWER) return findOut(change);
-  if (!answer && isStartingAnew()) return tellAtNextStart(change);
+  if (!answer && startsAnew) return tellAtNextStart(change);
   // An earlier try, or another window, may have made what is refused now.
   const made = kind.isNew ? undefined : await look(change);
   if (made?.isMade) return note(change, "made", made);

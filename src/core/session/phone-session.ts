@@ -6,20 +6,19 @@ import { isSessionLost } from "../requests/answer-check.ts";
 /** Seconds. Whose session ends as soon as it has begun would be signed in again for ever. */
 const PAUSE = 60;
 
-let startsAnew = false;
-
 /** Nobody is told anything any more before the next start. */
-export const isStartingAnew = (): boolean => startsAnew;
+export let startsAnew = false;
 
 /**
  * In the phone app a person stays signed in until they sign out: it signs in by itself when it starts. False where only
  * the person can sign in.
  */
 export function signInAnew(KIV: Kiv): boolean {
+  const now = getTimestamp();
   const before = KIV.localStorage.get("signedInAnewAt") ?? 0;
-  if (!KIV.getLoginData()?.user || getTimestamp() - before < PAUSE) return false;
+  if (!KIV.getLoginData()?.user || now - before < PAUSE) return false;
   KIV.resetSession({ isAwaited: true, keepsLoginData: true });
-  KIV.localStorage.set("signedInAnewAt", getTimestamp());
+  KIV.localStorage.set("signedInAnewAt", now);
   startsAnew = true;
   KIV.refreshKIV();
   return true;
