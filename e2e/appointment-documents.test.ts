@@ -9,7 +9,7 @@ test("a patient sends a document for a visit, opens it and takes it back", async
   await app.signIn(page);
   await page
     .getByRole("article")
-    .filter({ hasText: /Anna Rinaldi.*Follow-up visit/s })
+    .filter({ hasText: /Follow-up visit.*Anna Rinaldi/s })
     .click();
   const dialog = page.getByRole("dialog");
   const content = Buffer.from("%PDF-1.4\n%%EOF\n");
@@ -35,7 +35,7 @@ test("a document that cannot be sent or removed leaves its dialog usable", async
   await app.signIn(page);
   await page
     .getByRole("article")
-    .filter({ hasText: /Anna Rinaldi.*Follow-up visit/s })
+    .filter({ hasText: /Follow-up visit.*Anna Rinaldi/s })
     .click();
   const dialog = page.getByRole("dialog");
   await page
