@@ -67,7 +67,7 @@ try {
     opening.push(await timed(page, card));
     letter.push(await timed(page, "[role=combobox]", "a"));
     accented.push(await timed(page, "[role=combobox]", "visìt"));
-    await page.locator(card).click();
+    await page.keyboard.press("Escape");
     await page.locator("[role=combobox]").waitFor({ state: "detached" });
   }
   const bare = await bareLoop(page);
