@@ -67,9 +67,12 @@ export const phraseLanguage = (lang?: string): string =>
 /** What was asked for at the start, so that a page's own texts follow in the same language. */
 let inForce: PhraseRequest = {};
 
+/** Kinds of clinics that treat customers, not patients, and have specialists in place of doctors. */
+const OF_CUSTOMERS = ["beauty", "company"];
+
 async function readPhrases(folder: string, request: PhraseRequest): Promise<Phrases> {
-  const { lang, defaultLang, instanceType } = request;
-  const names = ["en", defaultLang, lang, instanceType && lang && `${lang}_${instanceType}`];
+  const { lang, defaultLang, instanceType = "" } = request;
+  const names = ["en", defaultLang, lang, OF_CUSTOMERS.includes(instanceType) && `${lang}_customers`];
   // A later one wins, so that a name that comes twice counts at its last place.
   const addresses = names
     .filter((name, at) => names.lastIndexOf(name) === at)
