@@ -35,7 +35,7 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
     isAway || route.request().method() === "POST" ? route.abort() : route.fallback(),
   );
   await page.getByRole("button", { name: "Add note" }).click();
-  await page.getByRole("textbox", { name: "Your note" }).fill("Contact eczema.\nCream twice a day.");
+  await page.getByRole("textbox", { name: "Note on this visit" }).fill("Contact eczema.\nCream twice a day.");
   // The page looks at the waiting room every half minute.
   const refreshed = page.waitForResponse(/observations/);
   await app.pass(31);
@@ -55,7 +55,7 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Contact eczema. Cream twice a day." }).waitFor();
-  expect(await page.getByRole("button", { name: /Add note|unsaved/ }).count()).toBe(0);
+  await page.getByRole("button", { name: "Add note" }).waitFor();
 
   const opening = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "Start video visit" }).click();
@@ -111,7 +111,7 @@ test("a prescription that was printed stands among the files; a service that is 
   await service.getByRole("button", { name: "Close" }).click();
   await page.getByText("prescription-501.txt").waitFor();
   await page.getByRole("button", { name: "Add note" }).click();
-  await page.getByRole("textbox", { name: "Your note" }).fill("Insulin 10 units");
+  await page.getByRole("textbox", { name: "Note on this visit" }).fill("Insulin 10 units");
   await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
 
   // The service's own window must not stay over the sign-in.
@@ -135,15 +135,18 @@ test("a prescription that was printed stands among the files; a service that is 
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 
-  // The platform names no author: a colleague does not take it for his own.
+  // The platform names no author: a colleague corrects it as well, and writes his own beside it.
   const colleague = await app.open(`#${new URL(page.url()).hash.slice(1)}`);
   await app.signIn(colleague, "head-doctor");
-  await colleague.getByRole("button", { name: /^Insulin 10 units.*Note from the doctor/s }).click();
-  await colleague.getByRole("heading", { name: "Note from the doctor" }).waitFor();
-  expect(await colleague.getByRole("button", { name: /^(Edit|Delete) / }).count()).toBe(0);
-  await colleague.getByRole("button", { name: "Close" }).click();
+  await colleague.getByRole("button", { name: /^Insulin 10 units/ }).click();
+  await colleague.getByRole("dialog").getByText("Jacopo Villa (18/05/1993), Wed 4 February, 10:25").waitFor();
+  await colleague.getByRole("button", { name: "Edit the note" }).click();
+  await colleague.locator("textarea:focus").waitFor();
+  await colleague.keyboard.type(" a day");
+  await colleague.getByRole("button", { name: "Save", exact: true }).click();
+  await colleague.getByRole("button", { name: /^Insulin 10 units a day/ }).waitFor();
   await colleague.getByRole("button", { name: "Add note" }).click();
-  await colleague.getByRole("textbox", { name: "Your note" }).fill("Agreed");
+  await colleague.getByRole("textbox", { name: "Note on this visit" }).fill("Agreed");
   await colleague.getByRole("button", { name: "Save", exact: true }).click();
   await colleague.getByRole("button", { name: /^Agreed/ }).waitFor();
   await colleague.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
@@ -164,4 +167,19 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
   await app.lookAway(page, 20 * 3600);
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
+});
+
+test("a doctor who has booked a follow-up visit comes back to today's patients", async () => {
+  const page = await openVisit();
+  const visit = videoVisit();
+  await page.getByRole("button", { name: "New appointment" }).click();
+  await page.waitForURL(/#search/);
+  const wanted = `activityid=102&resourceid=301&userid=${visit.userid}&start_date=02/03/2026`;
+  await page.evaluate((query) => window.location.assign(`#availabilities/query/${encodeURIComponent(query)}`), wanted);
+  await page.getByText("Monday 2 March").waitFor();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Monday 2 March, 09:00").waitFor();
+  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
 });

@@ -41,7 +41,7 @@ const words: ChangeKind<Notes & { text?: string }>["words"] = (_KIV, { text }, {
 export const newNote: ChangeKind<Notes & { text: string; known: string[] }, Observation> = {
   name: "newNote",
   isNew: true,
-  // An appointment has one note of its doctor: what is written next corrects it.
+  // As long as nobody can tell whether it has arrived, what is written next corrects it.
   isSame: () => true,
   look: (KIV, data) =>
     findNote(KIV, data, (note) => !data.known.includes(String(note.observationid)) && sameText(note.body, data.text)),

@@ -1,17 +1,13 @@
-import { constants } from "../../../core/constants.ts";
 import { type Id, itemsOf, type ResponseEnvelope } from "../../../core/envelope.ts";
-import type { Kiv } from "../../../core/kiv.ts";
 import { type ChangeKind, makeChange, tellFailure } from "../../../core/page/ledger.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { bookingNote, noteText, type Observation, type ResourceNote, resourceNote, sameText } from "./note.ts";
 import { changedNote, newNote, noteMatter, removedNote } from "./note-changes.ts";
 import { noteDrafts } from "./notes/drafts.ts";
 import type { SummaryContext } from "./operations.ts";
-import { isOwnVisit } from "./patient.ts";
 import { changeNote, createNote, fetchNotes, removeNote } from "./requests.ts";
 
 /** Each change answers whether it was made. The person has been told why not, and what was written must stay. */
@@ -105,9 +101,8 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
         undefined,
         { ...notesOf(), text, known },
         async (outcome, before) => {
-          // A colleague may write several: what stands in the list already is another one.
-          const isOther =
-            before && !isOwnVisit(KIV, getState().reservation.data) && known.includes(String(before.observationid));
+          // An appointment may have several: what stands in the list already is another one.
+          const isOther = before && known.includes(String(before.observationid));
           if (before && sameText(before.body, text)) return { result: "OK", return: before };
           return before && !isOther
             ? changeNote(KIV, before.observationid, text, outcome)
@@ -133,7 +128,3 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
     },
   };
 }
-
-/** The platform names no author: a doctor's note is taken for that of the doctor whose visit it is. */
-export const isOwnNote = (KIV: Kiv, reservation: ReservationFields, { owner }: ResourceNote): boolean =>
-  owner === constants.NOTE_OWNER_RESOURCE && isOwnVisit(KIV, reservation);

@@ -107,6 +107,24 @@ it("a new note whose answer is lost is looked up, and never written twice", asyn
   expect([await again, bodies(), calls]).toEqual([true, ["Old", "Rash on the left arm", "Second"], []]);
 });
 
+it("what is written after a note that has arrived late never takes its place", async () => {
+  found = [{ ...visit, resourceid: "301" }];
+  const { operations, bodies } = await openPage();
+  const late = operations.addResourceNote("First");
+  await answerNext("POST observations", lost);
+  await answerNext("GET observations", lost);
+  expect(await late).toBe(false);
+  const stored = { result: "OK", return: { results: [note("1", "Old"), note("2", "First")] } } as const;
+  await vi.advanceTimersByTimeAsync(3000);
+  await answerNext("GET observations", stored);
+  await answerNext("GET observations", stored);
+  expect(bodies()).toEqual(["Old", "First"]);
+  const next = operations.addResourceNote("Second");
+  await answerNext("GET observations", stored);
+  await answerNext("POST observations", { result: "OK", return: note("3", "Second") });
+  expect([await next, bodies()]).toEqual([true, ["Old", "First", "Second"]]);
+});
+
 it("what was being saved when the page was left is unsaved only where the clinic does not have it", async () => {
   const KIV = clinic();
   const drafts = noteDrafts(KIV, "7");

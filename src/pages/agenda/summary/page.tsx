@@ -12,7 +12,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./card.tsx";
 import { useOperations, useReservation } from "./context.ts";
 import { ResourceNotesSection } from "./notes/section.tsx";
-import { bookedWithColleague, patientInWindow, patientName } from "./patient.ts";
+import { bookedLast, bookedWithColleague, patientInWindow, patientName } from "./patient.ts";
 import { useSummary } from "./store.ts";
 import "./summary.css";
 
@@ -22,6 +22,9 @@ export function AgendaSummaryPage() {
   const isFetching = useSummary(({ reservation }) => reservation.isFetching);
   const reservation = useReservation();
   const isKnown = !empty(reservation.resid);
+  const resid = useSummary((state) => state.reservationid);
+  // Whoever has just booked it for a later day is still with today's patients.
+  const goBack = () => KIV.trigger("agenda:show", bookedLast(KIV, resid) ? undefined : reservation.start_date);
 
   useEffect(() => {
     fetchReservationIfNeeded();
@@ -34,7 +37,7 @@ export function AgendaSummaryPage() {
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);
   return (
     <div className="qv-agenda-visit" data-e2eid="agenda-summary">
-      <WayBack onClick={() => KIV.trigger("agenda:show", reservation.start_date)}>{t("KIV Summary Back")}</WayBack>
+      <WayBack onClick={goBack}>{t("KIV Summary Back")}</WayBack>
       {isFetching && <SvgSpinner />}
       {!isFetching && (isKnown ? <AgendaSummaryCard /> : <MissingAppointment />)}
       {/* Stays while the appointment is fetched again: somebody may be writing. */}

@@ -1,4 +1,5 @@
 import type { Id } from "../../../core/envelope.ts";
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
@@ -12,14 +13,24 @@ export const patientName = ({ fname, social_name, lname }: ReservationFields): s
 export const patientInWindow = (reservation: ReservationFields): string =>
   withBirthday(patientName(reservation), reservation.birthday);
 
+/** For what must not be said of another visit of the same patient. */
+export const visitInWindow = (KIV: Kiv, reservation: ReservationFields): string =>
+  `${patientInWindow(reservation)}, ${formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}`;
+
 export const patientId = (KIV: Kiv, reservation: ReservationFields): Id | null => patientOf(KIV, reservation) ?? null;
 
 /** Whether it is the signed-in doctor's, and not a colleague's. */
 export const isOwnVisit = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
   String(resourceid) === String(KIV.getLoggedUserId());
 
-/** What was booked last, if that is it: a doctor may book with colleagues, whose appointments do not open for them. */
-export function bookedWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
+/** What was booked last, if that is it. */
+export function bookedLast(KIV: Kiv, resid: Id): ReservationFields | undefined {
   const booked = KIV.localStorage.get("last_reservation_added");
-  return booked && String(booked.resid) === String(resid) && !isOwnVisit(KIV, booked) ? booked : undefined;
+  return booked && String(booked.resid) === String(resid) ? booked : undefined;
+}
+
+/** A doctor may book with colleagues, whose appointments do not open for them. */
+export function bookedWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
+  const booked = bookedLast(KIV, resid);
+  return booked && !isOwnVisit(KIV, booked) ? booked : undefined;
 }

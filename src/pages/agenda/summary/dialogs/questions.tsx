@@ -1,20 +1,13 @@
 import { constants } from "../../../../core/constants.ts";
-import { formatClockTime } from "../../../../core/formats/human-dates.ts";
-import type { Kiv } from "../../../../core/kiv.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
-import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { staffRefund, staffRefundText } from "../../../../staff/cancellation.ts";
 import { escapeMarkup } from "../../../../utilities/text.ts";
 import { cancelLabel } from "../actions/cancel.tsx";
 import { useOperations, useReservation } from "../context.ts";
-import { patientInWindow } from "../patient.ts";
+import { visitInWindow } from "../patient.ts";
 import { useSummary } from "../store.ts";
-
-/** Whom and when it is about. */
-const visitText = (KIV: Kiv, reservation: ReservationFields): string =>
-  `${patientInWindow(reservation)}, ${reservation.start_date} ${formatClockTime(KIV, reservation.startTime)}`;
 
 export function SummaryCancelDialog() {
   const KIV = useKiv();
@@ -29,7 +22,7 @@ export function SummaryCancelDialog() {
     <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick>
       <UiDialog.Content>
         <UiText size="medium">{question}</UiText>
-        <p className="qv-agenda-visit__whom">{visitText(KIV, reservation)}</p>
+        <p className="qv-agenda-visit__whom">{visitInWindow(KIV, reservation)}</p>
         {isSending && <SvgSpinner />}
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
         {!isSending && money && <UiText size="medium" dangerouslySetInnerHTML={money} />}
@@ -56,7 +49,7 @@ export function SummaryNoShowDialog() {
     <ConfirmActionDialog
       open={useSummary((state) => state.noShowupDialogVisibility)}
       title={t("Kiv Resource No Show Up Warning")}
-      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(visitText(KIV, reservation))}</p>`}
+      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(visitInWindow(KIV, reservation))}</p>`}
       confirmButtonLabel={t("Kiv Resource No Show Up Button Label")}
       confirmAction={() => void updateReservations({ is_pending: constants.RES_NO_SHOW })}
       cancelButtonLabel={t("Cancel")}

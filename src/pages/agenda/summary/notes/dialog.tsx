@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from "react";
+import { constants } from "../../../../core/constants.ts";
 import { noteMarkup } from "../../../../kit/clinic/note-markup.ts";
 import { UiButton, UiDialog, UiIcon, UiNotice, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ContentDialog } from "../../../../shell/components/index.ts";
 import { useReservation } from "../context.ts";
 import type { ResourceNote } from "../note.ts";
-import { isOwnNote } from "../note-operations.ts";
-import { patientInWindow } from "../patient.ts";
+import { visitInWindow } from "../patient.ts";
 import { NoteCopyButton } from "./copy-button.tsx";
 import type { NoteDrafts } from "./drafts.ts";
 import { noteTitle } from "./look.ts";
@@ -43,20 +43,21 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
     clearTimeout(timer.current);
     timer.current = setTimeout(() => setCopied(false), 2000);
   };
-  const isOwn = !note || isOwnNote(KIV, reservation, note);
-  const isEditing = !note || (isOwn && !isViewing);
+  // What was written at the booking stays as it is.
+  const mayChange = note?.owner === constants.NOTE_OWNER_RESOURCE;
+  const isEditing = !note || (mayChange && !isViewing);
   return (
     <ContentDialog
       KIV={KIV}
       open={open}
-      title={noteTitle(note, isOwn)}
+      title={noteTitle(note)}
       showCloseButton
       disableBackdropClick
       fullScreen={KIV.config.isMobile()}
       onClose={onClose}
       onExited={props.onExited}
     >
-      <p className="qv-agenda-visit__whom">{patientInWindow(reservation)}</p>
+      <p className="qv-agenda-visit__whom">{visitInWindow(KIV, reservation)}</p>
       <div role="status">{isCopied && <UiNotice type="success">{t("KIV Note Copied")}</UiNotice>}</div>
       {isEditing ? (
         <NoteEditor key={note?.id ?? "new"} {...props} onCopied={copied} />
@@ -71,7 +72,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
           <div className="qv-agenda-visit__note-tools">
             <span className="qv-agenda-visit__hint">{note.createDate}</span>
             <NoteCopyButton target="#note" disabled={!note.body.trim()} onCopied={copied} />
-            {isOwn && (
+            {mayChange && (
               <>
                 <button
                   type="button"
@@ -104,7 +105,14 @@ function NoteEditor({ note, drafts, failure, onSave, onCopied }: ResourceNoteDia
   const [text, setText] = useState(() => drafts.read(note) ?? note?.body ?? "");
   const [isSaving, setSaving] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => field.current?.focus(), []);
+  // Whoever goes on with a note writes at its end.
+  useEffect(() => {
+    const { current: editor } = field;
+    if (!editor) return;
+    editor.focus();
+    editor.setSelectionRange(editor.value.length, editor.value.length);
+    editor.scrollTop = editor.scrollHeight;
+  }, []);
 
   const change = (typed: string) => {
     setText(typed);

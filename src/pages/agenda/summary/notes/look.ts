@@ -12,8 +12,8 @@ export const noteIcons: Record<number, string> = {
   [constants.NOTE_OWNER_PATIENT]: "qv-icon-user",
 };
 
-export function noteTitle(note?: ResourceNote, isOwn = !note): string {
+export function noteTitle(note?: ResourceNote): string {
   if (note?.owner === constants.NOTE_OWNER_OPERATOR) return t("KIV Summary Operator Note");
   if (note?.owner === constants.NOTE_OWNER_PATIENT) return t("KIV Summary Patient Note");
-  return isOwn ? t("KIV Note Dialog Title") : t("KIV Summary Doctor Note");
+  return t("KIV Note Dialog Title");
 }

@@ -4,10 +4,9 @@ import { openChanges } from "../../../../core/page/open-changes.ts";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/index.ts";
-import { useOperations, useReservation } from "../context.ts";
+import { useOperations } from "../context.ts";
 import { noteText, type ResourceNote, sameText } from "../note.ts";
 import { noteMatter } from "../note-changes.ts";
-import { isOwnNote } from "../note-operations.ts";
 import { useSummary } from "../store.ts";
 import { ResourceNoteDialog } from "./dialog.tsx";
 import { noteDrafts } from "./drafts.ts";
@@ -16,7 +15,6 @@ import { noteIcons, noteTitle } from "./look.ts";
 export function ResourceNotesSection() {
   const KIV = useKiv();
   const { addResourceNote, updateResourceNote, deleteResourceNote, getResourceNotes } = useOperations();
-  const reservation = useReservation();
   const resid = useSummary((state) => state.reservationid);
   const { loader, data, isMissing } = useSummary((state) => state.resourceNotes);
   const drafts = useMemo(() => noteDrafts(KIV, resid), [KIV, resid]);
@@ -72,8 +70,6 @@ export function ResourceNotesSection() {
   };
 
   const unsaved = drafts.read();
-  const isOwn = (note: ResourceNote) => isOwnNote(KIV, reservation, note);
-  const mayAdd = !data.some(isOwn);
   return (
     <section className="qv-agenda-visit__box" data-e2eid="resource-notes">
       {loader ? (
@@ -87,8 +83,7 @@ export function ResourceNotesSection() {
             <ResourceNoteRow
               key={note.id}
               note={note}
-              isOwn={isOwn(note)}
-              isUnsaved={isOwn(note) && drafts.read(note) !== undefined}
+              isUnsaved={drafts.read(note) !== undefined}
               onClick={() => open(note)}
             />
           ))}
@@ -100,12 +95,10 @@ export function ResourceNotesSection() {
               </UiButton>
             </div>
           ) : (
-            (mayAdd || unsaved !== undefined) && (
-              <button type="button" className="qv-file-upload qv-js-open-dialog-resource-note" onClick={() => open()}>
-                <UiIcon name="PlusSolid" size="medium" />
-                {unsaved === undefined ? t("KIV Add Note") : t("KIV Continue Note")}
-              </button>
-            )
+            <button type="button" className="qv-file-upload qv-js-open-dialog-resource-note" onClick={() => open()}>
+              <UiIcon name="PlusSolid" size="medium" />
+              {unsaved === undefined ? t("KIV Add Note") : t("KIV Continue Note")}
+            </button>
           )}
         </>
       )}
@@ -134,13 +127,12 @@ export function ResourceNotesSection() {
 
 interface ResourceNoteRowProps {
   note: ResourceNote;
-  isOwn: boolean;
   /** Somebody has begun to change it. */
   isUnsaved: boolean;
   onClick: () => void;
 }
 
-function ResourceNoteRow({ note, isOwn, isUnsaved, onClick }: ResourceNoteRowProps) {
+function ResourceNoteRow({ note, isUnsaved, onClick }: ResourceNoteRowProps) {
   const isDoctors = note.owner === constants.NOTE_OWNER_RESOURCE;
   return (
     <button type="button" className="qv-agenda-visit__note" onClick={onClick}>
@@ -150,7 +142,6 @@ function ResourceNoteRow({ note, isOwn, isUnsaved, onClick }: ResourceNoteRowPro
           {isDoctors ? noteText(note.body) || t("KIV Note Empty") : noteTitle(note)}
         </span>
         <span className="qv-agenda-visit__hint">
-          {isDoctors && !isOwn && `${noteTitle(note)} · `}
           {note.createDate}
           {isUnsaved && ` · ${t("KIV Note Unsaved")}`}
         </span>
