@@ -194,6 +194,15 @@ test.each(sizes)("in the clinic's page each step on %s begins where the app begi
       return (own?.height ?? Number.NaN) - (around?.height ?? 0);
     };
     await expect.poll(hidden).toBeLessThanOrEqual(0);
+    // More arrives in the very moment in which the frame grows.
+    const height = async () => (await page.locator("iframe").boundingBox())?.height ?? 0;
+    const before = await height();
+    await booked.evaluate(() => {
+      const late = document.body.appendChild(document.createElement("div"));
+      window.addEventListener("resize", () => late.style.setProperty("height", "900px"), { once: true });
+      late.style.height = "300px";
+    });
+    await expect.poll(height).toBeGreaterThan(before + 850);
   }),
 );
 

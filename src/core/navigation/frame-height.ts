@@ -14,10 +14,15 @@ export function watchFrameHeight(KIV: Kiv): void {
   const tell = debounce(() => KIV.TM.resizeFrameForSearch(), PAUSE);
   new MutationObserver(tell).observe(document.body, { childList: true, subtree: true });
   let { innerWidth: width, innerHeight: height } = window;
+  let hidden = 0;
   // A phone that is turned, or a picture that comes late, changes no element.
   new ResizeObserver(() => {
-    // What takes its height from the frame would grow with it for ever.
-    const followsFrame = window.innerHeight !== height && window.innerWidth === width;
+    const before = hidden;
+    hidden = Math.max(0, document.body.offsetHeight - window.innerHeight);
+    // What takes its height from the frame would grow with it for ever. Whatever else has arrived in the very moment in
+    // which the frame grew is cut off by a further piece.
+    const followsFrame =
+      window.innerHeight !== height && window.innerWidth === width && (hidden === 0 || hidden === before);
     ({ innerWidth: width, innerHeight: height } = window);
     if (!followsFrame) tell();
   }).observe(document.body);
