@@ -160,8 +160,10 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   await app.pass(3 * 3600);
   await page.getByText("The patient is not in the waiting room yet").waitFor();
   visit.meeting_status = 3;
+  visit.documents.push({ downloadid: "90001", filename: "rash.jpg", type: "3", content: "data:,", custom_field: "" });
   await app.pass(31);
   await page.getByText("The patient is waiting for you").waitFor();
+  await page.getByText("rash.jpg").waitFor();
 
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, isSeen, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -361,8 +361,16 @@ test.each([
   // He is a patient, though one without an appointment.
   await page.getByLabel("Find a patient").fill("Sartori");
   await page.getByText("knows only patients with an appointment to come").waitFor();
+  const known = appointments(app.platform.clinic);
+  const visit = [...known.values()].find(({ userid }) => userid === "1013");
+  for (let weeks = 2; visit && weeks < 20; weeks++) {
+    known.set(`old-${weeks}`, { ...visit, resid: `old-${weeks}`, start: visit.start - weeks * 7 * 86_400 });
+  }
   await findPatient(page, "Karin", /Karin Moser/);
-  await expect.poll(() => visits.count()).toBeGreaterThan(1);
+  await expect.poll(() => visits.count()).toBeGreaterThan(18);
+  // Her history stands above, and says so.
+  const first = page.getByRole("heading", { level: 2 }).filter({ hasNotText: "Past" }).first();
+  await expect.poll(() => isSeen(first)).toBe(true);
   for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");
   await expectNoBarriers(page);
   await button(page, "Back to Fri 6 February").click();
@@ -374,6 +382,7 @@ test.each([
   await button(page, "Back to the agenda").click();
   await visits.first().waitFor();
   for (const text of await visits.allInnerTexts()) expect(text).toContain("Karin Moser");
+  await button(page, "Back to Fri 6 February").waitFor();
 
   const day = await page.getByRole("heading", { level: 2 }).last().innerText();
   await visits.last().click();

@@ -13,6 +13,8 @@ export interface AgendaApp extends SubApp {
   title: string;
   /** The list that was on show last, to which an appointment leads back. */
   list?: string;
+  /** The day that was looked at before a patient; none is today. */
+  day?: string;
   /** That of the list, while it stands. */
   store?: AgendaStore;
 }
@@ -31,6 +33,7 @@ export function register(KIV: Kiv): void {
     title: "Kiv Appointments",
     onStop() {
       app.list = undefined;
+      app.day = undefined;
       app.store = undefined;
     },
   };

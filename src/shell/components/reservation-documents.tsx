@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "react";
-import { Provider, useDispatch, useSelector } from "react-redux";
+import { Provider, useDispatch, useSelector, useStore } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
 import { openChanges } from "../../core/page/open-changes.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
-import { namesApart } from "../../kit/clinic/document-changes.ts";
+import { fetchDocuments, namesApart } from "../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {
   addDocument,
@@ -29,6 +29,7 @@ interface DocumentsState {
 }
 
 const useDocuments = useSelector.withTypes<DocumentsState>();
+const useDocumentsStore = useStore.withTypes<PageStore<DocumentsState>>();
 const useDocumentsDispatch = useDispatch.withTypes<PageStore<DocumentsState>["dispatch"]>();
 
 interface ReservationDocumentsWidgetProps {
@@ -62,6 +63,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments, whom } = props;
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
+  const store = useDocumentsStore();
   const { data, apiStatus } = useDocuments((state) => state.uploadDocument.documents);
   const names = namesApart(data);
   const [added, setAdded] = useState(0);
@@ -72,15 +74,25 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   }, [KIV, dispatch, mode, reservation.resid, showDocuments, whom]);
 
   useEffect(() => {
+    /** What others have sent since. A failure leaves what stands there, and so does what was changed meanwhile. */
+    const refresh = async () => {
+      const known = () => store.getState().uploadDocument.documents;
+      const before = known();
+      const documents = await fetchDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
+      if (documents && known() === before) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
+    };
     const refresher = {
-      loadDocuments: ({ silent, id: asked }: { silent: boolean; id: string }) =>
-        void (asked === id && showDocuments && dispatch(loadDocuments(KIV, { silent }))),
+      loadDocuments({ silent, id: asked }: { silent: boolean; id: string }) {
+        if (asked !== id || !showDocuments) return;
+        if (silent) void refresh();
+        else dispatch(loadDocuments(KIV, {}));
+      },
     };
     KIV.UploadDocument = refresher;
     return () => {
       if (KIV.UploadDocument === refresher) delete KIV.UploadDocument;
     };
-  }, [KIV, dispatch, id, showDocuments]);
+  }, [KIV, dispatch, id, reservation.resid, showDocuments, store]);
 
   // A file whose answer was lost has arrived: its field has nothing to say any more.
   const hasFailed = useRef(false);

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
 import { addDays, removeDays } from "../../../core/formats/calendar-days.ts";
 import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import {
@@ -19,31 +19,37 @@ import {
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import type { AgendaApp } from "../index.ts";
 import { toggleMyAppointments, updateQueryStringWithParam } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
-function DateHeader({ open = false, onClick: toggle = () => {}, hocRef }: ClickOutsideProps) {
+interface DateHeaderProps extends ClickOutsideProps {
+  app: AgendaApp;
+}
+
+function DateHeader({ app, open = false, onClick: toggle = () => {}, hocRef }: DateHeaderProps) {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
   const { start_date } = useAgenda((state) => state.reservations.querystring);
-  const shown = start_date || formatTodayInstanceDate(KIV);
+  const today = formatTodayInstanceDate(KIV);
+  const shown = start_date || today;
   const date = parseInstanceDate(KIV, shown);
-  const lastDay = useRef(shown);
   useEffect(() => {
-    if (start_date) lastDay.current = start_date;
-  }, [start_date]);
+    if (start_date) app.day = start_date === today ? undefined : start_date;
+  }, [app, start_date, today]);
   const show = (day: Date) => {
     if (open) toggle();
     dispatch(updateQueryStringWithParam(KIV, { start_date: formatInstanceDate(KIV, day) }));
   };
   if (!start_date && empty(KIV.querystring.userid)) {
+    const lastDay = app.day ?? today;
     const leavePatient = () => {
-      dispatch(updateQueryStringWithParam(KIV, { start_date: lastDay.current }));
+      dispatch(updateQueryStringWithParam(KIV, { start_date: lastDay }));
       dispatch(setSelectedUser(null));
     };
     return (
       <UiButton type="light" icon="CalendarDaysLight" onClick={leavePatient}>
-        {t("Kiv Agenda Back To Day", [formatAppointmentTime(KIV, lastDay.current)])}
+        {t("Kiv Agenda Back To Day", [formatAppointmentTime(KIV, lastDay)])}
       </UiButton>
     );
   }

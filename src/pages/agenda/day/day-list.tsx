@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { classes } from "../../../kit/elements.ts";
 import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
@@ -65,29 +66,34 @@ function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
 /** What lies further down may be covered by a phone's bar. */
 const IN_SIGHT = 0.9;
 
-/** Whoever comes back to the list finds it as it stood. A frame is as tall as its content, and does not scroll. */
-function useBeginAtNext(KIV: Kiv, isDrawn: boolean): void {
-  const isBegun = useRef(false);
+/**
+ * A patient's list may go back for years. Whoever comes back to a list finds it as it stood. A frame is as tall as its
+ * content, and does not scroll.
+ */
+function useBeginAtNext(KIV: Kiv, isDrawn: boolean, userid = ""): void {
+  const begun = useRef<string>(undefined);
   useLayoutEffect(() => {
-    if (!isDrawn || isBegun.current) return;
-    isBegun.current = true;
+    if (!isDrawn || begun.current === userid) return;
+    begun.current = userid;
     if (window.history.state?.listPlace || KIV.config.isInIFrame()) return;
-    const next = document.querySelector(".qv-agenda-row--next");
+    const next =
+      document.querySelector(".qv-agenda-row--next") ??
+      document.querySelector(".qv-agenda__day:not(.qv-agenda__day--past) .qv-agenda-row");
     const isSeen = next && next.getBoundingClientRect().bottom < window.innerHeight * IN_SIGHT;
     if (!isSeen) next?.scrollIntoView({ block: "center" });
-  }, [KIV, isDrawn]);
+  }, [KIV, isDrawn, userid]);
 }
 
 export function AgendaDayList() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const { items, isFetching, hasFailed, failure } = useAgenda((state) => state.reservations);
+  const { items, isFetching, hasFailed, failure, querystring } = useAgenda((state) => state.reservations);
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
   const next = useNext(groups);
   const isDrawn = !isFetching && groups.length > 0;
   useKeptPlace(KIV, isDrawn);
-  useBeginAtNext(KIV, isDrawn);
+  useBeginAtNext(KIV, isDrawn, querystring.userid);
   if (isFetching) return <UiSpinner />;
   if (hasFailed) {
     return (
@@ -111,11 +117,16 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
   const before = reservations.findIndex(({ resid }) => resid === nextResid);
   const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.max(0, before), keptListPlace().y);
   const count = reservations.length;
+  const today = useAgenda((state) => state.reservations.today);
+  const isPast = today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
   return (
-    <section className="qv-agenda__day">
+    <section className={classes("qv-agenda__day", isPast && "qv-agenda__day--past")}>
       <h2 className="qv-agenda__heading">
         {formatWeekdayDayMonth(KIV, date)}
-        <small>{t("Kiv Agenda Count", [count])}</small>
+        <small>
+          {isPast && `${t("Kiv Agenda Past")} · `}
+          {t("Kiv Agenda Count", [count])}
+        </small>
       </h2>
       <ul className="qv-agenda__rows">
         {drawn.map((reservation) => (

@@ -40,7 +40,7 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
         {listsOwnBookings(KIV) && <UiText color="text_light">{t("Kiv Agenda Own Bookings")}</UiText>}
       </div>
       <div className="qv-agenda__choice">
-        <AgendaDateHeader />
+        <AgendaDateHeader app={app} />
         <AgendaPatientSearch />
       </div>
       <AgendaDayList />

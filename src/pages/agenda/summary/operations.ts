@@ -83,6 +83,8 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     if (isOther) closeQuestions();
     store.dispatch({ type: "SET_MEMBER_ID", id: patientId(KIV, found) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: found });
+    // The patient may be sending files during the visit.
+    if (silent) KIV.UploadDocument?.loadDocuments({ silent, id: "agenda" });
     return notes.getResourceNotes(silent);
   };
 

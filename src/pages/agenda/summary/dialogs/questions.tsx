@@ -49,7 +49,7 @@ export function SummaryNoShowDialog() {
     <ConfirmActionDialog
       open={useSummary((state) => state.noShowupDialogVisibility)}
       title={t("Kiv Resource No Show Up Warning")}
-      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(visitInWindow(KIV, reservation))}</p>`}
+      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(visitInWindow(KIV, reservation))}</p><p>${t("Kiv Resource No Show Up Final")}</p>`}
       confirmButtonLabel={t("Kiv Resource No Show Up Button Label")}
       confirmAction={() => void updateReservations({ is_pending: constants.RES_NO_SHOW })}
       cancelButtonLabel={t("Cancel")}
