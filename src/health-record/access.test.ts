@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
+import { healthRecordUser } from "../records/health-record-user.ts";
 import { User } from "../records/user.ts";
 import {
   type AccessState,
@@ -94,7 +95,7 @@ describe("access of the signed-in user", () => {
 
   it("lets a relative's pass serve once, and leaves the rest of the entry", () => {
     stored = {};
-    user()._setDossierTwoFactor({ userid: "30", dossier_strong_auth: 1 });
+    healthRecordUser(KIV)._setDossierTwoFactor({ userid: "30", dossier_strong_auth: 1 });
     expect([1, 2].map(() => isDossierAccessValid(KIV, "30"))).toEqual([true, false]);
     expect(user().get("parents_info")?.["30"]).toMatchObject({ fname: "Eva", dossier_strong_auth: 1 });
   });

@@ -3,6 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { setDossierAuth } from "../core/session/dossier-auth.ts";
 import { t } from "../phrases/translator.ts";
+import { healthRecordUser } from "../records/health-record-user.ts";
 import { followAppWideRefusal } from "../shell/refusals.ts";
 import { neverSettles } from "../utilities/pending.ts";
 import { getDossierAuth } from "./access.ts";
@@ -49,7 +50,7 @@ export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, forc
   }
   if (forced) update({ force_otp_attempts: getDossierAuth(KIV).force_otp_attempts + 1 });
   try {
-    await KIV.getLoggedUser()._confirmOTPVerification(userid, code);
+    await healthRecordUser(KIV)._confirmOTPVerification(userid, code);
   } catch (refusal) {
     if (followAppWideRefusal(KIV, (refusal ?? {}) as Partial<ResponseEnvelope>)) return Promise.reject(false);
     if (getDossierAuth(KIV).force_otp_attempts >= FORCED_ATTEMPTS) {

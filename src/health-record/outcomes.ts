@@ -2,6 +2,7 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { announceChange, awaitOutcome, type Outcome } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
+import { healthRecordUser } from "../records/health-record-user.ts";
 import { fullName } from "../records/user-fields.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import { copyLink } from "./copy-link.ts";
@@ -10,7 +11,7 @@ import type { ShareAnswer } from "./requests.ts";
 /** Whose record it is; empty for the signed-in person's own. */
 export function relativeName(KIV: Kiv, userid: Id | null): string {
   if (String(userid) === String(KIV.getLoggedUserId())) return "";
-  const relative = KIV.getLoggedUser()
+  const relative = healthRecordUser(KIV)
     ._getDossierUsers()
     .find(({ id }) => String(id) === String(userid));
   return relative ? fullName(relative) : "";

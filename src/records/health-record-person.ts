@@ -2,7 +2,7 @@ import type { Flag, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { PersonRecord } from "./person-record.ts";
+import { User } from "./user.ts";
 import { secondSurname, type UserFields } from "./user-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
@@ -36,7 +36,7 @@ export const isDossierSyncFresh = (KIV: Kiv, seconds: unknown): boolean =>
   !KIV.config.isDossierIntegrated(KIV) || isRecentSync(seconds);
 
 /** A person who may have a health record, and may look after those of relatives. */
-export class HealthRecordPerson extends PersonRecord {
+export class HealthRecordPerson extends User {
   protected isOwnId(id?: Id | null): boolean {
     return empty(id) || String(id) === String(this.id);
   }

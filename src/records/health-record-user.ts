@@ -1,6 +1,6 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
-import type { RequestOptions } from "../core/requests/request-types.ts";
 import { getDefaultDossierAuth } from "../core/session/dossier-auth.ts";
 import { readRecord } from "../core/session/web-storage.ts";
 import { t } from "../phrases/translator.ts";
@@ -11,6 +11,7 @@ import { neverSettles } from "../utilities/pending.ts";
 import { Pollinger } from "../utilities/poller.ts";
 import { accepted } from "./accepted-answer.ts";
 import { HealthRecordPerson, isDossierSyncFresh, isRecentSync } from "./health-record-person.ts";
+import { User } from "./user.ts";
 import type { UserFields } from "./user-fields.ts";
 import {
   confirmDossierPrivacyRequest,
@@ -30,11 +31,7 @@ const RESERVATIONS_SYNC_LIMIT = 120_000;
  * The steps that open the health record, and the waits for the clinic's systems. The names with an underscore serve the
  * newer health-record pages, which keep their own access record in the store.
  */
-export abstract class HealthRecordUser extends HealthRecordPerson {
-  /** Sets data on this record, and on the signed-in one when it is the same person's. */
-  protected abstract take(data: UserFields): void;
-  abstract searchUserRest(options?: RequestOptions): Promise<UserAnswer>;
-
+export class HealthRecordUser extends HealthRecordPerson {
   /**
    * Rejects with a refusal. Who asked under a session that is over never hears back: the record may be another
    * person's by then.
@@ -225,3 +222,11 @@ export abstract class HealthRecordUser extends HealthRecordPerson {
     return answer;
   }
 }
+
+// Only some pages need these members: everybody's record has them as soon as one of those is there.
+for (const { prototype } of [HealthRecordPerson, HealthRecordUser]) {
+  const { constructor: _, ...members } = Object.getOwnPropertyDescriptors(prototype);
+  Object.defineProperties(User.prototype, members);
+}
+
+export const healthRecordUser = (KIV: Kiv): HealthRecordUser => KIV.getLoggedUser() as HealthRecordUser;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import { fakeKiv } from "../core/testing.ts";
+import { type HealthRecordUser, healthRecordUser } from "./health-record-user.ts";
 import { User, type UserFields } from "./user.ts";
 
 const NOW = 1_780_000_000;
@@ -8,7 +9,8 @@ let settings: Record<string, unknown>;
 let stored: Map<string, unknown>;
 let isMobileApp: boolean;
 let isIntegrated: boolean;
-let user: User;
+let signedIn: User;
+let user: HealthRecordUser;
 const ajaxRest = vi.fn();
 const checkPasswordStored = vi.fn();
 const changePage = vi.fn();
@@ -16,7 +18,7 @@ const doLogout = vi.fn(async () => true);
 const KIV = fakeKiv({
   ajaxRest,
   changePage,
-  getLoggedUser: () => user,
+  getLoggedUser: () => signedIn,
   getCurrentPage: () => "dossier",
   getCurrentRoute: () => "dossier/all",
   LM: { checkPasswordStored, doLogout },
@@ -49,7 +51,8 @@ beforeEach(() => {
       "31": { fname: "Leo", dossier_privacy: 1, dossier_strong_auth: 1, results_privacy_denied: "0" },
     },
   };
-  user = new User(fields, { KIV });
+  signedIn = new User(fields, { KIV });
+  user = healthRecordUser(KIV);
 });
 afterEach(() => void vi.useRealTimers());
 

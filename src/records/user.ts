@@ -7,8 +7,8 @@ import { readRecord } from "../core/session/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
-import { HealthRecordUser } from "./health-record-user.ts";
 import { listFetcher } from "./list-request.ts";
+import { PersonRecord } from "./person-record.ts";
 import { isPrescriptionKept } from "./prescription-search.ts";
 import { asStored, fullName, type UserFields } from "./user-fields.ts";
 
@@ -60,7 +60,7 @@ interface PrivacyHistory {
 }
 
 /** A person: the signed-in user, or a patient that a page has loaded. */
-export class User extends HealthRecordUser {
+export class User extends PersonRecord {
   /** What must be mended before the data can be sent: text keys by field. */
   validate(data: UserData): { fname?: string; privacy?: string } | undefined {
     const errors: { fname?: string; privacy?: string } = {};

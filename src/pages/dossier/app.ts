@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { isDossierAccessValid, recordOwner, tellOfLink } from "../../health-record/access.ts";
 import type { DocumentToken } from "../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import type { SubApp, View } from "../../screen/index.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { SharedDocumentState } from "./shared/shared-document.ts";
@@ -96,7 +97,7 @@ export function mayOpen(KIV: Kiv, { state }: DossierApp, userid: string): boolea
   if (String(owner) !== userid) {
     leadTo(KIV, routes.record(owner ?? ""));
     tellOfLink(KIV, userid);
-  } else if (KIV.getLoggedUser().isResultsPrivacyDenied(userid)) leadTo(KIV, routes.disabled(userid));
+  } else if (healthRecordUser(KIV).isResultsPrivacyDenied(userid)) leadTo(KIV, routes.disabled(userid));
   else if (isDossierAccessValid(KIV, userid)) return true;
   else {
     state.wantedRoute = KIV.getCurrentRoute();

@@ -1,3 +1,4 @@
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import "../../shell/dialogs/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
@@ -20,7 +21,7 @@ const PASSING = /^dossier(\/episodes)?$|^dossier\/user\/[^/]+(\/episodes|\/auth|
 /** The own record, or a relative's when only that one is open. */
 function firstRecord(KIV: Kiv): Id | undefined {
   const own = KIV.getLoggedUserId();
-  const user = KIV.getLoggedUser();
+  const user = healthRecordUser(KIV);
   const isOpen = (id: Id | undefined) => !user.isResultsPrivacyDenied(id) && isDossierAccessValid(KIV, id);
   if (isOpen(own) || !KIV.config.isDossierDropdownEnabled(KIV)) return own;
   return user.getParentsIds().find(isOpen) ?? own;
@@ -109,7 +110,7 @@ export function register(KIV: Kiv): void {
       "dossier/user/:id/auth": before((userid) => showAccess(KIV, app, userid)),
       "dossier/user/:id/auth/privacyPolicy": before((userid) => KIV.mainRegion.show(new PrivacyPolicy(KIV, userid))),
       "dossier/user/:id/disabled": before((userid) => {
-        const isClosed = !mayHaveRecord(KIV) || KIV.getLoggedUser().isResultsPrivacyDenied(userid);
+        const isClosed = !mayHaveRecord(KIV) || healthRecordUser(KIV).isResultsPrivacyDenied(userid);
         if (isClosed) KIV.mainRegion.show(new Disabled(KIV, userid));
         else leadTo(KIV, routes.record(userid));
       }),

@@ -3,6 +3,7 @@ import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { fetchEpisodesRequest, readEpisodes, rereadEpisodes } from "../../health-record/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import { type DossierApp, leadTo, routes, stayingHere } from "./app.ts";
 import { showProblem } from "./problem.ts";
 
@@ -24,7 +25,7 @@ async function fetchRecord(
 ): Promise<EpisodeFields[] | undefined> {
   const request = ++latest;
   const isHere = stayingHere(KIV);
-  const user = KIV.getLoggedUser();
+  const user = healthRecordUser(KIV);
   const forceSync = !query.nocache && !user.isDossierSynced(userid) ? { forceSync: 1 as const } : {};
   const answer = await fetchEpisodesRequest(KIV, userid, { ...query, ...forceSync }, loading);
   if (request !== latest || !isHere()) return undefined;

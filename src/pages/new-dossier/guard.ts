@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { isDossierAccessValid, isManagedRecord, tellOfLink } from "../../health-record/access.ts";
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
@@ -43,7 +44,7 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
     KIV.changePage("login", null, { anchor: { page: "dossier", route: KIV.getCurrentRoute() } });
     return false;
   }
-  const user = KIV.getLoggedUser();
+  const user = healthRecordUser(KIV);
   const own = KIV.getLoggedUserId();
   if (!user.isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "dossier", "activation")) {
     return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", own));

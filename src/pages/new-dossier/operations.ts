@@ -4,6 +4,7 @@ import { fetchEpisodesRequest, readEpisodes as readAnswer, rereadEpisodes } from
 import { isParentsDossierManualUpdate } from "../../health-record/settings.ts";
 import { t } from "../../phrases/translator.ts";
 import { isDossierSyncFresh } from "../../records/health-record-person.ts";
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { readEpisodes } from "./episodes.ts";
 import { askForAccess } from "./guard.ts";
@@ -57,7 +58,7 @@ export const lookAgain =
 const watchDossierSync =
   (KIV: Kiv): Operation =>
   async (dispatch, getState) => {
-    const user = KIV.getLoggedUser();
+    const user = healthRecordUser(KIV);
     const { currentUserId, episodes } = getState();
     const person = currentUser(getState());
     const isOwn = String(currentUserId) === String(user.id);

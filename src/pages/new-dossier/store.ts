@@ -7,6 +7,7 @@ import { type PageStore, StoreFactory } from "../../core/session/store-factory.t
 import { getDossierAuth } from "../../health-record/access.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { DossierUserInfo } from "../../records/health-record-person.ts";
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import type { Episode } from "./episodes.ts";
 
 /** What the patient has given to prove who they are, kept for a code that the clinic's system asks for besides. */
@@ -126,7 +127,7 @@ export const createDossierStore = (KIV: Kiv, userid: Id | null): DossierStore =>
   StoreFactory<DossierState>(
     {
       currentUserId: userid,
-      users: KIV.getLoggedUser()._getDossierUsers(),
+      users: healthRecordUser(KIV)._getDossierUsers(),
       auth: getDossierAuth(KIV),
       episodes: { requesting: false, request: 0 },
       activation: { authData: null, otpView: null, otpSentMessage: "", wrongOtpError: false },

@@ -7,6 +7,7 @@ import type { Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { visitInLedger } from "../../records/about-visit.ts";
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
@@ -205,7 +206,7 @@ export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): Op
 export const waitForReservationsSync =
   (KIV: Kiv): Operation =>
   async (dispatch) => {
-    const user = KIV.getLoggedUser();
+    const user = healthRecordUser(KIV);
     if (!user || user.isReservationsSynced()) return;
     const tell = (type: "warning" | "success" | "danger", msg: string) => KIV.execute("KIV:alert", { type, msg });
     tell("warning", t("Reservations Syncing"));

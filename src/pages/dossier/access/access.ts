@@ -5,6 +5,7 @@ import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
 import { isRefusedCode } from "../../../health-record/code.ts";
 import { awaitAccess } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -28,7 +29,7 @@ function showTerms(KIV: Kiv, userid: string, goOn: () => void): void {
   const view = new Privacy(KIV, userid);
   view.on("dossier:privacy:submit", () => {
     const outcome = awaitAccess(KIV, userid);
-    KIV.getLoggedUser()
+    healthRecordUser(KIV)
       .confirmDossierPrivacy(userid, outcome)
       // Of an exception the patient has been told.
       .then(
@@ -43,7 +44,7 @@ function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
   const view = new TwoFactor(KIV, userid);
   view.on("dossier:twofactor:submit", (data: Record<string, unknown>) => {
     const outcome = awaitAccess(KIV, userid);
-    KIV.getLoggedUser()
+    healthRecordUser(KIV)
       .confirmDossierTwoFactor(data, userid)
       .then(
         () => finish(outcome, goOn),
@@ -54,7 +55,7 @@ function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
 }
 
 function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): void {
-  const user = KIV.getLoggedUser();
+  const user = healthRecordUser(KIV);
   const view = new OTPVerification(KIV, userid);
   const send = async () => {
     const outcome = awaitAccess(KIV, userid);
@@ -105,7 +106,7 @@ async function showPassword(KIV: Kiv, userid: string, goOn: () => void): Promise
   const view = new SubSession(KIV, userid);
   view.on("dossier:subsession:submit", (data: { password: string }) => {
     view.setError("");
-    KIV.getLoggedUser()
+    healthRecordUser(KIV)
       .confirmSubSessionPassword(data)
       .then(confirm, () => view.setError(t("Passwords do not match.")));
   });

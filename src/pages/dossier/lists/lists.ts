@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { getGroupEpisodesByTag, isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import type { View } from "../../../screen/index.ts";
 import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -21,7 +22,7 @@ async function watchSynchronisation(
   userid: string,
   reload: () => Promise<boolean>,
 ): Promise<void> {
-  const user = KIV.getLoggedUser();
+  const user = healthRecordUser(KIV);
   const isOwn = userid === String(KIV.getLoggedUserId());
   if ((isParentsDossierManualUpdate(KIV) && !isOwn) || user.isDossierSynced(userid)) return;
   const isFirst = empty(user.getDossierSynced(userid));

@@ -2,6 +2,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitAccess, tellDone } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { View } from "../../../screen/index.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { stayingHere } from "../app.ts";
@@ -47,7 +48,7 @@ export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void 
     KIV.execute("KIV:clearAlert");
     const outcome = awaitAccess(KIV, userid);
     try {
-      await KIV.getLoggedUser().confirmDossierTwoFactor({ episode_legacyid }, userid, false);
+      await healthRecordUser(KIV).confirmDossierTwoFactor({ episode_legacyid }, userid, false);
       if (!outcome.isHere()) {
         tellDone(KIV, outcome);
         return;

@@ -2,6 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { phraseKeys } from "../../../phrases/translator.ts";
 import type { DossierUserInfo } from "../../../records/health-record-person.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { animate, View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -12,7 +13,7 @@ const genders = phraseKeys({ F: "Gender F", M: "Gender M" });
 
 /** The record on show first, then the user's own, then the other relatives'. */
 export function prepareParentsDropdown(KIV: Kiv, userid: Id): DossierUserInfo[] {
-  const people = KIV.getLoggedUser()._getDossierUsers();
+  const people = healthRecordUser(KIV)._getDossierUsers();
   if (people.length < 2) return [];
   const isShown = ({ id }: DossierUserInfo) => String(id) === String(userid);
   return [...people.filter(isShown), ...people.filter((person) => !isShown(person))];
@@ -35,7 +36,7 @@ class PeopleDropdown extends View {
         id: person.id,
         name: fullName(person),
         genderKey: genders[person.gender as keyof typeof genders],
-        isOff: !this.KIV.getLoggedUser().isDossierActive(person.id),
+        isOff: !healthRecordUser(this.KIV).isDossierActive(person.id),
         isActive: !empty(person.dossier_privacy) && !empty(person.dossier_strong_auth),
       })),
     };

@@ -8,6 +8,7 @@ import {
   BIOMETRICS_NOT_PASSED,
 } from "../../../health-record/constants.ts";
 import { t } from "../../../phrases/translator.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { tellPatient } from "../refusal.ts";
 import { type Operation, setDossierAuthCopy } from "../store.ts";
 
@@ -26,7 +27,7 @@ export const sendOTP =
       if (closed) dispatch(setDossierAuthCopy(closed));
     }
     try {
-      const answer = await KIV.getLoggedUser()._sendOTPVerification(getState().currentUserId ?? "");
+      const answer = await healthRecordUser(KIV)._sendOTPVerification(getState().currentUserId ?? "");
       return String((answer.return as { receiver?: string } | undefined)?.receiver ?? "");
     } catch (refusal) {
       tellPatient(KIV, refusal);
@@ -46,7 +47,7 @@ export const setUserBiometrics =
 export const setOTPBiometricsPassed =
   (KIV: Kiv): Operation<void> =>
   (dispatch) => {
-    KIV.getLoggedUser()._renewDossierOTPExpiration();
+    healthRecordUser(KIV)._renewDossierOTPExpiration();
     dispatch(followDossierAuth(KIV));
   };
 
@@ -71,7 +72,7 @@ export const submitSubSessionPassword =
       return;
     }
     try {
-      await KIV.getLoggedUser()._confirmSubSessionPassword({ password });
+      await healthRecordUser(KIV)._confirmSubSessionPassword({ password });
       KIV.execute("KIV:clearAlert");
       dispatch(followDossierAuth(KIV));
     } catch (refusal) {
@@ -82,6 +83,6 @@ export const submitSubSessionPassword =
 export const submitSubSessionBiometrics =
   (KIV: Kiv): Operation =>
   async (dispatch) => {
-    await KIV.getLoggedUser()._confirmSubSessionBiometrics();
+    await healthRecordUser(KIV)._confirmSubSessionBiometrics();
     dispatch(followDossierAuth(KIV));
   };

@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
 import { awaitAccess } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserById } from "../../../records/user-requests.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
@@ -22,7 +23,7 @@ const alert = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "dange
 export const refreshDossierUsers =
   (KIV: Kiv): Operation<void> =>
   (dispatch) =>
-    void dispatch(refreshUsers(KIV.getLoggedUser()._getDossierUsers()));
+    void dispatch(refreshUsers(healthRecordUser(KIV)._getDossierUsers()));
 
 /** On the page the next step says that this one was taken. */
 function tellIfLeft(outcome: Outcome): void {
@@ -62,7 +63,7 @@ export const submitPrivacy =
     const { currentUserId } = getState();
     const outcome = awaitAccess(KIV, currentUserId);
     try {
-      await KIV.getLoggedUser()._confirmDossierPrivacy(currentUserId ?? "", outcome);
+      await healthRecordUser(KIV)._confirmDossierPrivacy(currentUserId ?? "", outcome);
       dispatch(refreshDossierUsers(KIV));
       tellIfLeft(outcome);
       return true;
@@ -94,7 +95,7 @@ export const checkTwoFactor =
     dispatch(setActivation({ wrongOtpError: false }));
     const outcome = awaitAccess(KIV, currentUserId);
     try {
-      const user = KIV.getLoggedUser();
+      const user = healthRecordUser(KIV);
       await user._confirmDossierTwoFactor(currentUserId ?? "", data.userIdNumber.trim(), data.episodeLegacyId.trim());
       dispatch(finishActivation(KIV));
       tellIfLeft(outcome);
@@ -137,7 +138,7 @@ export const verifyOtpCode =
     const outcome = awaitAccess(KIV, currentUserId);
     const answer = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
     if (answer.result === "OK" && answer.return) {
-      const user = KIV.getLoggedUser();
+      const user = healthRecordUser(KIV);
       user._setDossierTwoFactor(answer.return);
       // Nobody is asked for another code right after this one.
       user._renewDossierOTPExpiration();

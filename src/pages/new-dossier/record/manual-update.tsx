@@ -3,6 +3,7 @@ import { awaitAccess, tellDone } from "../../../health-record/outcomes.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { fetchEpisodes } from "../operations.ts";
 import { asRefusal, refusalText } from "../refusal.ts";
@@ -33,7 +34,7 @@ export function ManualUpdateBlock() {
     setIsLoading(true);
     const outcome = awaitAccess(KIV, userid);
     try {
-      await KIV.getLoggedUser()._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
+      await healthRecordUser(KIV)._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
       if (!outcome.isHere()) {
         tellDone(KIV, outcome);
         return;

@@ -4,6 +4,7 @@ import { getParentsDossierMode, isParentsDossierEnabled } from "../../../health-
 import { type ClickOutsideProps, UiIcon, useKiv, withClickOutside } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { DossierUserInfo } from "../../../records/health-record-person.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useDossier } from "../store.ts";
 
@@ -12,7 +13,7 @@ const isActive = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
   Number.parseInt(String(dossier_privacy), 10) === 1 && !empty(dossier_strong_auth);
 
 function PersonName({ user }: { user: DossierUserInfo }) {
-  const isOff = !useKiv().getLoggedUser().isDossierActive(user.id);
+  const isOff = !healthRecordUser(useKiv()).isDossierActive(user.id);
   const pending = isOff ? "Dossier Person Switched Off" : "Patient Dossier To Activate";
   return (
     <span className="qv-health-person">
@@ -38,7 +39,7 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
   const isCurrent = (user: DossierUserInfo) => String(user.id) === String(currentUserId);
   const chosen = users.find(isCurrent);
   const others = users.filter((user) => !isCurrent(user));
-  const isFirstRelative = users.length === 1 && isParentsDossierEnabled(KIV) && KIV.getLoggedUser().isDossierActive();
+  const isFirstRelative = users.length === 1 && isParentsDossierEnabled(KIV) && healthRecordUser(KIV).isDossierActive();
 
   const openDossierOf = (user: DossierUserInfo) => {
     onClick?.();

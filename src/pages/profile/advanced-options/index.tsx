@@ -7,6 +7,7 @@ import { getDossierOTPVerification } from "../../../health-record/settings.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
+import { healthRecordUser } from "../../../records/health-record-user.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { lookUpUser } from "../../../records/user-requests.ts";
 import { WayBack } from "../../../shell/components/index.ts";
@@ -60,7 +61,7 @@ function Removals() {
   const KIV = useKiv();
   const [open, setOpen] = useState<Removal>();
   const [done, setDone] = useState<Removal[]>([]);
-  const user = KIV.getLoggedUser();
+  const user = healthRecordUser(KIV);
   const hide_history = user.get("hide_history");
   const isRecordActive = user.isDossierActive(KIV.getLoggedUserId());
   const button = (removal: Removal, label: string) => (
