@@ -70,6 +70,28 @@ test("a move and a cancellation whose answers are lost are found out about", asy
   await button(page, "Book again").waitFor();
 });
 
+test("an earlier time that is only offered is no second appointment until it is taken", async () => {
+  // The day before, when the clinic asks whether its patients are coming.
+  appointments(app.platform.clinic);
+  app.platform.control({ clock: "2026-02-09T10:00:00Z" });
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#reservations"));
+  const card = hook(page, "res-7048");
+  await card.getByText("Offered, not booked").waitFor();
+  await card.getByText("In place of Tue 24 February, 11:00").waitFor();
+  await card.getByRole("button").click();
+  await page.getByText(/You give up: .+, Tue 24 February, 11:00\.$/).waitFor();
+  for (const name of ["I am coming", "Change date", "Add to my calendar"])
+    expect(await button(page, name).count()).toBe(0);
+  expect(await page.getByText("Check-in").count()).toBe(0);
+  await expectNoBarriers(page);
+  await button(page, "Take the earlier time").click();
+  await page.getByText("The new time is yours.").waitFor();
+  await button(page, "I am coming").waitFor();
+  await page.getByText("Confirmed", { exact: true }).waitFor();
+});
+
 test.each(["the appointment", "the question before a cancellation", "other free times"])(
   "a move that is answered late, with %s open, is told, and shows the new time there",
   async (open) => {

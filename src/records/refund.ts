@@ -7,6 +7,7 @@ import { t } from "../phrases/translator.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
+import { aboutVisit } from "./about-visit.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStartDate, isPaymentTaken } from "./reservation-status.ts";
 
@@ -74,6 +75,13 @@ export function refundBy(
 
 export const refundNow = (KIV: Kiv, reservation: ReservationFields): Refund | undefined =>
   isPaymentTaken(reservation) ? refundBy(KIV, reservation, reservation.refund_cancel_policy) : undefined;
+
+/** Which visit an earlier time costs, and what comes back of the money. */
+export function givenUpText(KIV: Kiv, later: ReservationFields): string {
+  const refund = refundNow(KIV, later);
+  const text = t("Wait Swap Given Up", [aboutVisit(KIV, later)]);
+  return refund ? `${text} ${t("Wait Swap Refund", [refund.amount])}` : text;
+}
 
 /** Tells the patient what a cancellation costs; nothing when all of the price comes back or no rule applies. */
 export function refundText(KIV: Kiv, reservation: ReservationFields): string | undefined {

@@ -59,6 +59,7 @@ describe("the pay button", () => {
     ["one whose insurance pays", { insurance_payment_disabled: "1" }],
     ["a method in other letters", { payment_method: "Adyen" }],
     ["one that began a minute ago", { startTime: "11:59" }],
+    ["an earlier time that is only offered", { replaceable_resid: "7" }],
     ["a cancelled one that was never paid", { ...toApprove, is_pending: 3, payment_with_sincro: 1, legacyid: "L1" }],
   ];
   it.each(shown)("is offered for %s", (_, fields) => {

@@ -9,6 +9,7 @@ import { isBlockAllowed } from "./embedded-blocks.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { onlinePrice } from "./reservation-price.ts";
 import {
+  isOnlyOffered,
   isPaymentCompulsory,
   isPaymentOpen,
   isReservationApprovedByLegacy,
@@ -64,6 +65,7 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
     isPaymentOpen(reservation) &&
-    !isCancellationOpen(reservation)
+    !isCancellationOpen(reservation) &&
+    !isOnlyOffered(reservation)
   );
 }

@@ -29,6 +29,7 @@ const COLORS: Record<StatusClass, string> = { warning: "#ffc900", gray: "#ef473a
 const ALERTS: Partial<Record<ReservationCondition, string>> = {
   PAYMENT_PENDING: "alert alert-warning",
   PENDING_APPROVAL: "alert alert-warning",
+  OFFERED: "alert alert-warning",
   NOT_PAID: "alert alert-danger",
   CANCELLED: "alert alert-danger",
   PAYMENT_SUBMITTED: "alert alert-warning",

@@ -58,6 +58,8 @@ const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 2 }, "CONFIRMED_BY_PATIENT", "KIV Confirmed by patient", "success"],
   [{ is_pending: 0, checked_in: 0 }, "CONFIRMED", "Confirmed", "success"],
   [{ is_pending: 5, checked_out: 1 }, "CONFIRMED", "Confirmed", "success"],
+  [{ is_pending: 0, replaceable_resid: "7" }, "OFFERED", "Kiv Visit Offered", "warning"],
+  [{ is_pending: 3, payment_status: null, replaceable_resid: "7" }, "CANCELLED", "Cancelled", "gray"],
   [{ is_pending: 2, checked_in: 1_700_000_000 }, "CHECKED_IN", "Checkin Status Checkedin", "success"],
 ];
 

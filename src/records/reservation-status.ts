@@ -47,6 +47,9 @@ export const isReservationApproved = (reservation: Reservation) => stateOf(reser
 export const isReservationUserConfirmed = (reservation: Reservation) => stateOf(reservation) === RES_USER_CONFIRMED;
 export const isReservationToApprove = (reservation: Reservation) => stateOf(reservation) === RES_TO_APPROVE;
 export const isReservationApprovedByLegacy = (reservation: Reservation) => !empty(reservation.legacyid);
+/** An earlier time that the clinic keeps for somebody who waits for one; until it is taken, the later visit is theirs. */
+export const isOnlyOffered = (reservation: Reservation) =>
+  !empty(reservation.replaceable_resid) && isReservationActive(reservation) && !isReservationCompleted(reservation);
 export const isBundleReservation = (reservation: Reservation) => !empty(reservation.bundle_set_info);
 
 export const pickActiveReservations = (list: Reservation[]) => list.filter(isReservationActive);
@@ -172,6 +175,7 @@ export const isReservationResourceVisible = (KIV: Kiv, reservation: Reservation)
 const texts = phraseKeys({
   PAYMENT_PENDING: "Payment pending",
   PENDING_APPROVAL: "Pending Approval",
+  OFFERED: "Kiv Visit Offered",
   PAYMENT_REFUNDED: "Payment refunded",
   NO_SHOW: "No Show",
   PAYMENT_REFUND_SUBMITTED: "Payment refund submitted",
@@ -199,6 +203,7 @@ export function reservationCondition(reservation: Reservation, isSeenByDoctor = 
   const state = stateOf(reservation);
   const payment = paymentState(reservation);
 
+  if (isOnlyOffered(reservation)) return "OFFERED";
   if (state === RES_TO_APPROVE) {
     if (payment.isAwaited && !isNothingLeft(reservation)) return "PAYMENT_PENDING";
     // What has to be paid in advance waits for the money.
@@ -217,7 +222,7 @@ export function reservationCondition(reservation: Reservation, isSeenByDoctor = 
   return state === RES_USER_CONFIRMED ? "CONFIRMED_BY_PATIENT" : "CONFIRMED";
 }
 
-const WAITING: ReservationCondition[] = ["PAYMENT_PENDING", "PENDING_APPROVAL", "CANCELLATION_OPEN"];
+const WAITING: ReservationCondition[] = ["PAYMENT_PENDING", "PENDING_APPROVAL", "CANCELLATION_OPEN", "OFFERED"];
 const ENDED: ReservationCondition[] = [
   "PAYMENT_REFUNDED",
   "NO_SHOW",

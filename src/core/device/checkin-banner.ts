@@ -3,7 +3,7 @@ import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { textOfMarkup } from "../../utilities/text.ts";
-import { itemsOf, type ListReturn } from "../envelope.ts";
+import { type Id, itemsOf, type ListReturn } from "../envelope.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
 import type { CheckinData, CheckinPage } from "./checkin.ts";
@@ -17,6 +17,7 @@ interface CheckinReservation extends CheckinData {
   fname?: string;
   social_name?: string | null;
   lname?: string;
+  replaceable_resid?: Id | null;
 }
 
 interface CheckinOffer {
@@ -28,8 +29,9 @@ const RADIUS_KM = 0.25;
 
 /** The first appointment whose place the patient stands at. */
 export function nearReservation({ reservations, myPosition }: CheckinOffer): CheckinReservation | undefined {
-  return reservations.find(({ latitude, longitude }) => {
-    if (empty(latitude) || empty(longitude)) return false;
+  return reservations.find(({ latitude, longitude, replaceable_resid }) => {
+    // Nobody is expected at a time that is only offered.
+    if (empty(latitude) || empty(longitude) || !empty(replaceable_resid)) return false;
     const place = { latitude: Number(latitude), longitude: Number(longitude) };
     return myPositionIn(place, myPosition, RADIUS_KM);
   });

@@ -145,11 +145,12 @@ test("the check-in is offered for the first appointment within 250 m", () => {
   const reservations = [
     { resid: 1, latitude: "", longitude: null },
     { resid: 2, latitude: "45.003", longitude: "9" },
+    { resid: 5, latitude: "45", longitude: "9", replaceable_resid: "3" },
     { resid: 3, latitude: "45.002", longitude: "9" },
     { resid: 4, latitude: 45, longitude: 9 },
   ];
   expect(nearReservation({ reservations, myPosition })?.resid).toBe(3);
-  expect(nearReservation({ reservations: reservations.slice(0, 2), myPosition })).toBeUndefined();
+  expect(nearReservation({ reservations: reservations.slice(0, 3), myPosition })).toBeUndefined();
 });
 
 const checkinKiv = () => {

@@ -19,6 +19,7 @@ const done = look("success", "success_light");
 const tags = {
   APPOINTMENT_STATUS_TAG_PAYMENT_PENDING: waiting("Payment pending"),
   APPOINTMENT_STATUS_TAG_PENDING_APPROVAL: waiting("Pending Approval"),
+  APPOINTMENT_STATUS_TAG_OFFERED: waiting("Kiv Visit Offered"),
   APPOINTMENT_STATUS_TAG_PAYMENT_SUBMITTED: waiting("Payment Pending Confirmation"),
   APPOINTMENT_STATUS_TAG_PAYMENT_REFUNDED: past("Payment refunded"),
   APPOINTMENT_STATUS_TAG_PAYMENT_REFUND_SUBMITTED: past("Payment refund submitted"),

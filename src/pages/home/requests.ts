@@ -5,7 +5,7 @@ import { certain } from "../../core/requests/requests.ts";
 import { DownloadRequests } from "../../records/downloads.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { ReservationFilter } from "../../records/reservation-filter.ts";
-import { isReservationResourceVisible } from "../../records/reservation-status.ts";
+import { isOnlyOffered, isReservationResourceVisible } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Campaign, HomeDispatch, NextAppointment } from "./store.ts";
 
@@ -53,7 +53,10 @@ export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
     dispatch({ type: "REQUEST_RESERVATIONS", state: false });
     return;
   }
-  const found = list.toJSON().slice(0, SHOWN);
+  const found = list
+    .toJSON()
+    .filter((one) => !isOnlyOffered(one))
+    .slice(0, SHOWN);
   dispatch({ type: "RECEIVE_RESERVATIONS", reservations: found.map((one) => appointment(KIV, one)) });
 };
 

@@ -6,12 +6,13 @@ import {
   noteReadNotifications,
   type UserMessage,
 } from "../../records/messages.ts";
+import { givenUpText } from "../../records/refund.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
 import { keepFresh } from "../../shell/keep-fresh.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { givenUpText, swapAppointments } from "./swap.ts";
+import { swapAppointments } from "./swap.ts";
 import { Notifications, type OfferMessage } from "./view.ts";
 
 /** A message does not say when the earlier time begins that it offers, nor whether somebody else has it by now. */

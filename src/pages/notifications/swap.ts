@@ -5,9 +5,6 @@ import { watchPage } from "../../core/page/left-page.ts";
 import type { ChangeState } from "../../core/page/open-changes.ts";
 import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
-import { aboutVisit } from "../../records/about-visit.ts";
-import { refundNow } from "../../records/refund.ts";
-import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationCancelled } from "../../records/reservation-status.ts";
 import { visitMatter } from "../../records/visit-matter.ts";
@@ -30,13 +27,6 @@ export const swap: ChangeKind<Swap> = {
   words: (_KIV, _data, { state, answer }) =>
     state === "refused" ? { msg: `${answer?.msg ?? ""}<br/>${t("Wait Swap Fail")}` } : {},
 };
-
-/** Which visit the earlier time costs, and what comes back of the money. */
-export function givenUpText(KIV: Kiv, later: ReservationFields): string {
-  const refund = refundNow(KIV, later);
-  const text = t("Wait Swap Given Up", [aboutVisit(KIV, later)]);
-  return refund ? `${text} ${t("Wait Swap Refund", [refund.amount])}` : text;
-}
 
 /** Takes the earlier time. Answers what has become of it. */
 export async function swapAppointments(KIV: Kiv, data: Swap): Promise<ChangeState> {

@@ -29,3 +29,7 @@ export function insuranceTitle(KIV: Kiv, { insurance_title, insuranceTitle: titl
   const name = empty(insurance_title) ? title : insurance_title;
   return KIV.config.isSearchWidgetEnabled("insurances") && !empty(name) ? (name ?? "") : "";
 }
+
+/** The later visit in whose place an earlier time is offered. */
+export const replacedVisit = ({ replaceable_resid }: ReservationFields, all: ReservationFields[]) =>
+  all.find(({ resid }) => String(resid) === String(replaceable_resid));

@@ -7,6 +7,7 @@ import { getCheckinCodeInfo } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationEndDate,
+  isOnlyOffered,
   isOnSiteReservation,
   isReservationActive,
   isReservationCompleted,
@@ -33,6 +34,7 @@ const MODES = [1, 2];
 /** Somebody is still expected, or has just come. */
 const isToCome = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isReservationActive(reservation) &&
+  !isOnlyOffered(reservation) &&
   !isReservationCompleted(reservation) &&
   getReservationEndDate(KIV, reservation).getTime() > Date.now();
 

@@ -2,7 +2,7 @@ import { useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ActionPlace } from "./action.ts";
 import { ActionButton } from "./action-button.tsx";
-import { appointmentActions } from "./index.ts";
+import { actionsAt } from "./index.ts";
 
 interface ActionListProps {
   place: ActionPlace;
@@ -12,7 +12,7 @@ interface ActionListProps {
 /** The buttons that a block of the page offers for this appointment. */
 export function ActionList({ place, reservation }: ActionListProps) {
   const KIV = useKiv();
-  return appointmentActions
-    .filter((action) => action.place === place && action.isShown(KIV, reservation))
-    .map((action) => <ActionButton key={action.name} action={action} reservation={reservation} />);
+  return actionsAt(KIV, reservation, place).map((action) => (
+    <ActionButton key={action.name} action={action} reservation={reservation} />
+  ));
 }

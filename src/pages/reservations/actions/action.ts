@@ -5,7 +5,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ReservationsState, ReservationsStore } from "../store.ts";
 
 /** Block of the appointment's page that an action stands in. */
-export type ActionPlace = "header" | "call" | "price" | "attendance" | "changes" | "links" | "receipt";
+export type ActionPlace = "offer" | "header" | "call" | "price" | "attendance" | "changes" | "links" | "receipt";
 
 export interface ActionContext {
   KIV: Kiv;

@@ -52,6 +52,7 @@ test.each<[string, ReservationFields, CheckinConfiguration, boolean]>([
     always,
     false,
   ],
+  ["no code of an earlier time that is only offered", { replaceable_resid: "4" }, always, false],
   ["no code of yesterday", { start_date: "24/10/2026" }, always, false],
   ["nothing to somebody who is inside without a number", { checked_in: 1 }, always, false],
   ["where to go once checked in", { checked_in: 1, checkin_info: { code: "A1" } }, { showCheckinCode: 1 }, true],

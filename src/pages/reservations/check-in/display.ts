@@ -4,6 +4,7 @@ import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStartDate,
+  isOnlyOffered,
   isOnSiteReservation,
   isReservationActive,
   isReservationBeforeToday,
@@ -33,6 +34,7 @@ export const checkinConfiguration = (
 const isOpenForCheckin = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isOnSiteReservation(reservation) &&
   isReservationActive(reservation) &&
+  !isOnlyOffered(reservation) &&
   !isReservationCompleted(reservation) &&
   !isReservationBeforeToday(KIV, reservation) &&
   !(!empty(reservation.checked_in) && empty(reservation.checkin_info)) &&

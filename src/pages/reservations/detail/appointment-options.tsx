@@ -8,20 +8,16 @@ import {
   ReservationConfirmability,
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { AppointmentAction } from "../actions/action.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { isCallLater } from "../actions/call.ts";
 import { cancel } from "../actions/cancel.tsx";
 import { confirm } from "../actions/confirm.ts";
-import { appointmentActions } from "../actions/index.ts";
+import { actionsAt } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";
 import { useReservations } from "../store.ts";
 
 export const isComing = (KIV: Kiv, reservation: ReservationFields) =>
   !isReservationCancelled(reservation) && !isReservationStartPast(KIV, reservation);
-
-const offered = (KIV: Kiv, reservation: ReservationFields, place: AppointmentAction["place"]) =>
-  appointmentActions.filter((action) => action.place === place && action.isShown(KIV, reservation));
 
 /** Only when the clinic hopes to hear it: not days before, and not from somebody who chose the time a moment ago. */
 export function Attendance({ reservation }: { reservation: ReservationFields }) {
@@ -48,7 +44,8 @@ export function AttendanceLater({ reservation }: { reservation: ReservationField
   const KIV = useKiv();
   const note = useReservations((state) => confirm.note?.(KIV, reservation, state));
   const isLater = Number(reservation.is_confirmable) === ReservationConfirmability.confirmableOutOfTimeWindow;
-  if (!note || !isLater || !isComing(KIV, reservation) || !confirm.isShown(KIV, reservation)) return null;
+  if (!note || !isLater || !isComing(KIV, reservation)) return null;
+  if (!actionsAt(KIV, reservation, "attendance").includes(confirm)) return null;
   return (
     <UiText size="medium" color="text_light">
       {note}
@@ -58,7 +55,7 @@ export function AttendanceLater({ reservation }: { reservation: ReservationField
 
 /** The clinic's own pages about the appointment. */
 export function CustomLinks({ reservation }: { reservation: ReservationFields }) {
-  if (offered(useKiv(), reservation, "links").length === 0) return null;
+  if (actionsAt(useKiv(), reservation, "links").length === 0) return null;
   return (
     <section className="qv-appointment__options">
       <UiDivider />
@@ -71,7 +68,7 @@ export function CustomLinks({ reservation }: { reservation: ReservationFields })
 }
 
 export function ReceiptBlock({ reservation }: { reservation: ReservationFields }) {
-  if (offered(useKiv(), reservation, "receipt").length === 0) return null;
+  if (actionsAt(useKiv(), reservation, "receipt").length === 0) return null;
   return (
     <>
       <UiDivider />
@@ -89,7 +86,7 @@ export function ReceiptBlock({ reservation }: { reservation: ReservationFields }
 export function AppointmentOptions({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   if (!isComing(KIV, reservation)) return null;
-  const changes = offered(KIV, reservation, "changes");
+  const changes = actionsAt(KIV, reservation, "changes");
   const canOnlyMove = changes.includes(reschedule) && !changes.includes(cancel);
   return (
     <section className="qv-appointment__options">

@@ -105,6 +105,7 @@ function Appointment({ reservation: found, onBack, backText }: AppointmentProps)
           <UiPrintFrame status={status_class} text={status_text} note={patient}>
             <div className="qv-appointment__blocks">
               <HeaderBlock reservation={reservation} />
+              <ActionList place="offer" reservation={reservation} />
               <Preparation reservation={reservation} />
               <ActionList place="call" reservation={reservation} />
               <CallLater reservation={reservation} />

@@ -2,10 +2,11 @@ import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
+import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { finalPrice } from "../../../records/reservation-price.ts";
-import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import { getReservationStatusTag, isOnlyOffered } from "../../../records/reservation-status.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
@@ -13,6 +14,7 @@ import {
   areaName,
   insuranceTitle,
   pictureAddress,
+  replacedVisit,
   resourceName,
   startText,
 } from "../appointment-texts.ts";
@@ -42,7 +44,11 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
   const isEmbedded = KIV.isFromKEZ111();
   const price = priceText(KIV, reservation);
   const place = empty(reservation.areaTitle) || !empty(reservation.isHiddenArea) ? "" : areaName(reservation);
+  const replaced = useReservations(
+    ({ reservations }) => isOnlyOffered(found) && replacedVisit(found, reservations.data),
+  );
   const lines = [
+    [replaced && t("Kiv Visit Offered For", [startText(KIV, replaced)])],
     [resourceName(KIV, reservation), place],
     [insuranceTitle(KIV, reservation), price],
   ].map((parts) => parts.filter(Boolean).join(" · "));
