@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
 import { desktop, expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
 
@@ -70,7 +71,7 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
   await page.getByText("Our nurse is away.").waitFor();
   expect(await page.getByRole("radio", { name: /^Leo/ }).isChecked()).toBe(true);
   await send(page).dblclick();
-  await page.getByText("Your request has been sent").waitFor();
+  await page.getByText("Leo Rinaldi, Removal of a skin lesion: Your request has been sent").waitFor();
   await page.waitForURL(/#search/);
   expect(requests()).toMatchObject([
     { activityid: "303", requested_for_userid: "1002", custom_0: "No", phone: "+39 333 1", prescription_priority: "B" },
@@ -103,6 +104,38 @@ test("a request without an answer stays filled in, and the patient learns that i
   await send(page).click();
   await page.getByText("Your request has been sent").waitFor();
   expect(requests()).toMatchObject([{ requested_for_userid: "1001", custom_0: "No" }]);
+});
+
+test("on a phone the form shows what it sends, however an answer was left, and a reproach goes with its answer", async () => {
+  catalogue(run.platform.clinic)
+    .activities.find(({ activityid }) => activityid === "303")
+    ?.questions.push("custom_1");
+  run.platform.control({ settings: { addReservationAdditionalFields: { communicationPhone: 2 } } });
+  const page = await askForService(phone);
+  const reproach = page.getByText("We need this contact for your appointment.");
+  await page.getByLabel("Mobile number").fill("");
+  await send(page).click();
+  await reproach.waitFor();
+  await page.getByLabel("Mobile number").fill("+39 333 1");
+  await reproach.waitFor({ state: "detached" });
+  await send(page).click();
+  const missing = page.getByText(`Please also fill in: ${question}`);
+  await missing.waitFor();
+  await answerQuestion(page, phone);
+  await missing.waitFor({ state: "detached" });
+
+  const medicines = page.getByRole("button", { name: /^Your medicines and allergies/ });
+  const answer = page.getByRole("textbox", { name: "Your medicines and allergies" });
+  await medicines.click();
+  await answer.fill("No allergies");
+  await page.getByRole("button", { name: "Save" }).click();
+  await medicines.click();
+  await answer.fill("Allergic to penicillin");
+  await page.getByRole("button", { name: "Back" }).click();
+  await medicines.getByText("Allergic to penicillin").waitFor();
+  await send(page).click();
+  await page.getByText("Your request has been sent").waitFor();
+  expect(requests()).toMatchObject([{ custom_0: "No", custom_1: "Allergic to penicillin" }]);
 });
 
 test("whoever has to sign in again finds the request as it was", async () => {

@@ -7,6 +7,7 @@ import type { Outcome as Finder } from "../../core/page/outcome.ts";
 import { explainException, HandledException } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { User } from "../../records/user.ts";
 import { fullName, withBirthday } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
 import { clinicRequest, requestTexts } from "../../records/visit-changes.ts";
@@ -32,6 +33,8 @@ export type Outcome = Result & {
   /** Whom staff have sent it for. */
   patient?: string | undefined;
   requestedFor?: Id | undefined;
+  /** What was asked for, and for which relative. */
+  about?: string;
 };
 
 type Result =
@@ -70,6 +73,9 @@ function partlyArrived(outcome: Exclude<Outcome, { kind: "sent" }>, left: Deferr
 /** What to tell of an outcome; nothing where the patient has been told already. */
 export function alertOf(outcome: Outcome): AlertOptions | undefined {
   const alert = resultAlert(outcome);
+  // Whoever has gone on reads by its name whatever has become of it.
+  const isNamed = outcome.kind === "sent" && !outcome.patient && outcome.about && outcome.sender?.isHere();
+  if (alert && isNamed) return { ...alert, msg: `${escapeMarkup(outcome.about)}: ${alert.msg}` };
   if (!alert || !outcome.patient) return alert;
   const patient = escapeMarkup(outcome.patient);
   const msg = outcome.kind === "sent" ? t("Kiv Request Sent For", [patient]) : `${patient}: ${alert.msg ?? ""}`;
@@ -184,7 +190,7 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   const patient = filledIn?.patient ?? (await patientOfStaff(KIV, requestedFor));
   // Nothing goes out in the name of whoever has signed in meanwhile.
   if (KIV.getLoggedUserId() !== ownerid) return { kind: "told" };
-  const about = titlesOf(request);
+  const about = [relativesName(KIV, requestedFor), titlesOf(request)].filter(Boolean).join(", ");
   const matter = requestMatter(KIV, request, requestedFor);
   let outcome = { kind: "told" } as Outcome;
   await makeChange(KIV, clinicRequest, {
@@ -201,8 +207,13 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   });
   // Its form stays and says so, also after a reload.
   if (filledIn && outcome.kind === "unanswered") forgetChange(KIV, matter);
-  return { ...outcome, patient, requestedFor };
+  return { ...outcome, patient, requestedFor, about };
 }
+
+const relativesName = (KIV: Kiv, userid: Id | undefined): string | undefined =>
+  String(userid) === String(KIV.getLoggedUserId())
+    ? undefined
+    : User.getReservationUsersByPatient(KIV)[String(userid)]?.name;
 
 /** Staff send requests for one caller after the other. */
 async function patientOfStaff(KIV: Kiv, userid: Id | undefined): Promise<string | undefined> {

@@ -39,6 +39,7 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
     isAdminLoggedIn: () => false,
     isKioskKiv: () => false,
     getLoggedUserId: () => "5",
+    getLoggedUserData: () => undefined,
     getSessionid: () => "s",
     checkAjaxResponse: () => undefined,
     getMainLoggedUserData: () => ({}),

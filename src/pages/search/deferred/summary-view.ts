@@ -23,6 +23,15 @@ interface SummaryOptions {
 
 const PERSON = "[data-trigger='user:selectByPatient']";
 
+/** What was wrong with an answer is over as soon as it is another one. */
+function withdrawError(field: HTMLElement): void {
+  const message = document.getElementById(field.getAttribute("aria-errormessage") ?? "");
+  if (!message) return;
+  message.remove();
+  field.parentElement?.classList.remove("error", "qv-deprecated-input--validation-error");
+  for (const name of ["aria-invalid", "aria-errormessage", "aria-describedby"]) field.removeAttribute(name);
+}
+
 /**
  * The form of a request to be called back. Raises "form:submit" and "form:changed" with the answers,
  * "user:selectByPatient" with a person's id, and "addParent:click".
@@ -75,8 +84,8 @@ export class SummaryDeferred extends View {
       "click .js-change-search": () => this.KIV.trigger("search:change"),
       // The browser would load the page anew, with the answers in its address.
       "submit form": (event: Event) => event.preventDefault(),
-      "input form": () => this.trigger("form:changed", this.answers()),
-      "change form": () => this.trigger("form:changed", this.answers()),
+      "input form": (event: Event) => this.noteChange(event),
+      "change form": (event: Event) => this.noteChange(event),
       "click [data-trigger='addParent:click']": () => this.trigger("addParent:click"),
       [`click ${PERSON}`]: (_event: Event, target: HTMLElement) => {
         const row = target.closest("label");
@@ -121,6 +130,12 @@ export class SummaryDeferred extends View {
     if (!marked) this.KIV.execute("KIV:alert", { type: "danger", msg: this.TM.validationErrorToString(errors) });
   }
 
+  private noteChange({ target }: Event): void {
+    this.repeatAnswers();
+    if (target instanceof HTMLElement) withdrawError(target);
+    this.trigger("form:changed", this.answers());
+  }
+
   private confirm(): void {
     this.TM.clearFormErrors(this.el);
     if (!this.TM.submitCommunicationReservationFieldCheck()) return;
@@ -135,7 +150,11 @@ export class SummaryDeferred extends View {
       if (field.type === "radio") field.checked = field.value === answer;
       else field.value = answer;
     }
-    // The phone layout repeats what was answered on a page of its own.
+    this.repeatAnswers();
+  }
+
+  /** The phone layout shows in the form what was answered on a page of its own, however that page is left. */
+  private repeatAnswers(): void {
     for (const control of this.findAll<HTMLInputElement>(".writeNestedPageSelection")) {
       if (control.type !== "radio" || control.checked) writeBack(control);
     }

@@ -101,15 +101,31 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     forgetAnswers(KIV);
   };
 
+  const questions = request.res_custom_policy as FieldKeys;
+  const isAnswered = (form: Answers) =>
+    askedFields(KIV, questions).every(({ key, isCompulsory }) => !isCompulsory || form[key]?.trim());
+  /** Withdraws what was said above the form of a missing answer. */
+  let onAnswers = (_: Answers) => {};
+  const withdrawWhen = (isMended: (form: Answers) => boolean) => {
+    const complaint = KIV.alertRegion.currentView;
+    onAnswers = (form) => {
+      if (KIV.alertRegion.currentView === complaint && isMended(form)) KIV.execute("KIV:clearAlert");
+    };
+  };
+
   const isValid = (form: Answers): boolean => {
     if (requestedFor === undefined) {
       KIV.execute("KIV:alert", { type: "danger", msg: t("User is required.") });
       return false;
     }
-    if (TM.validateCustomReservationFields(request.res_custom_policy as FieldKeys)) return false;
+    if (TM.validateCustomReservationFields(questions)) {
+      withdrawWhen(isAnswered);
+      return false;
+    }
     const errors = TM.validatePrescriptionFields(form);
     if (empty(errors)) return true;
     view.onFormDataInvalid(errors);
+    withdrawWhen((answers) => empty(TM.validatePrescriptionFields(answers)));
     return false;
   };
 
@@ -167,7 +183,10 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   };
 
   view.on("form:submit", (form: Answers) => void submit(form));
-  view.on("form:changed", keep);
+  view.on("form:changed", (form: Answers) => {
+    keep(form);
+    onAnswers(form);
+  });
   view.on("user:selectByPatient", (id: Id) => {
     requestedFor = id;
     keep(view.answers());
