@@ -18,24 +18,39 @@ import type { AppointmentAction } from "./action.ts";
 const { notConfirmable, confirmableOutOfTimeWindow, confirmable } = ReservationConfirmability;
 
 /** Says from when on the patient can confirm; nothing where the clinic has not told. */
-function opening(KIV: Kiv, { resid, start_date, startTime }: ReservationFields, state: ReservationsState): string {
+function opening(KIV: Kiv, reservation: ReservationFields, state: ReservationsState): string {
+  const { resid, start_date, startTime } = reservation;
   const settings = state.additionalData.kiv_configurations?.[KIV.getDBNameById(resid ?? "")];
   const hours = wholeNumber(settings?.confirmable_time_frame);
   const start = getReservationStartDate(KIV, { start_date, startTime });
   if (Number.isNaN(hours + start.getTime())) return "";
   const from = getInstanceClockBefore(KIV, start, hours);
-  return t("KIV Patient Out Confirmation Window Label", [
-    formatWeekdayDateMonth(KIV, from),
-    formatClockTime(KIV, formatHourMinute(from)),
-  ]);
+  const moment = [formatWeekdayDateMonth(KIV, from), formatClockTime(KIV, formatHourMinute(from))];
+  return question(KIV, reservation, moment).later;
 }
 
 /** Nobody comes to a visit by telephone or video, and a relative is named. */
-function question(KIV: Kiv, reservation: ReservationFields): { note: string; answer: string } {
+function question(KIV: Kiv, reservation: ReservationFields, from: string[] = []) {
   const name = othersName(KIV, reservation);
-  if (isRemoteReservation(reservation)) return { note: t("Kiv Confirm Time Note"), answer: t("Kiv Confirm Time") };
-  if (name) return { note: t("Kiv Confirm Others Note", [name]), answer: t("Kiv Confirm Others", [name]) };
-  return { note: t("KIV Patient Confirmation Window Label"), answer: t("KIV Confirm Reservation") };
+  if (isRemoteReservation(reservation)) {
+    return {
+      note: t("Kiv Confirm Time Note"),
+      answer: t("Kiv Confirm Time"),
+      later: t("Kiv Confirm Time Later", from),
+    };
+  }
+  if (name) {
+    return {
+      note: t("Kiv Confirm Others Note", [name]),
+      answer: t("Kiv Confirm Others", [name]),
+      later: t("Kiv Confirm Others Later", [...from, name]),
+    };
+  }
+  return {
+    note: t("KIV Patient Confirmation Window Label"),
+    answer: t("KIV Confirm Reservation"),
+    later: t("KIV Patient Out Confirmation Window Label", from),
+  };
 }
 
 export const confirm: AppointmentAction = {
