@@ -129,7 +129,9 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   const place = await page.evaluate(() => window.scrollY);
   expect(place).toBeGreaterThan(0);
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
-  await page.getByText("Anna Rinaldi (12/04/1984): The appointment is cancelled.").waitFor();
+  const message = page.getByText(/^Anna Rinaldi \(12.04.1984\), Cardiology visit, .*: The appointment is cancelled\.$/);
+  await message.waitFor();
+  expect(await isSeen(patientBar(page))).toBe(true);
   await row.waitFor({ state: "detached" });
   expect(await page.evaluate(() => window.scrollY)).toBe(place);
 

@@ -41,16 +41,16 @@ export function staffRefundText(KIV: Kiv, reservation: ReservationFields): strin
 
 /** Cancels on behalf of a patient, and tells what has become of it. */
 export async function cancelForPatient(KIV: Kiv, reservation: ReservationFields, reason?: Id): Promise<ChangeState> {
-  const { whom, ...visit } = visitInLedger(KIV, reservation);
+  const visit = visitInLedger(KIV, reservation);
   const { state } = await makeChange(KIV, cancellation, {
     ...visit,
+    // The patient's name alone would stand above another visit, which may have to be moved.
+    whom: undefined,
     data: cancelledVisit(reservation),
     send: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
     // Over the list, which stays where it is: the next appointment may have to be cancelled, too.
-    show(result, alert, outcome) {
-      const name = (result.state === "made" && whom) || visit.about;
-      outcome.tell({ ...alert, msg: `${escapeMarkup(name)}: ${alert.msg}`, isOfLeftPage: true });
-    },
+    show: (_result, alert, outcome) =>
+      outcome.tell({ ...alert, msg: `${escapeMarkup(visit.about)}: ${alert.msg}`, isOfLeftPage: true }),
   });
   return state;
 }

@@ -2,7 +2,8 @@ import { expect, test, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { gatherMessages } from "./earlier-messages.ts";
 
-test("for the next patient several messages take one line, and a success that was read goes", async () => {
+test("for the next patient several messages that were read take one line, and a success that was read goes", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
   document.body.innerHTML = `<div id="alert-region"></div>`;
   const region = document.getElementById("alert-region") as HTMLElement;
   const KIV = fakeKiv({ isAdminLoggedIn: () => true, alertRegion: { el: region } });
@@ -16,14 +17,23 @@ test("for the next patient several messages take one line, and a success that wa
   const line = () => region.previousElementSibling as HTMLDetailsElement;
   const listed = () => [...line().querySelectorAll("p")].map(({ textContent }) => textContent);
 
-  tell("refused", "danger", 60_000);
-  gatherMessages(KIV);
-  expect(line().id).toBe("late-alert-refused");
+  const standing = () => [...document.body.children].map(({ id, tagName }) => id || tagName);
 
+  tell("refused", "danger", 60_000);
+  tell("unknown", "warning", 60_000);
   tell("read", "success", 60_000);
-  tell("new", "success", 100);
   gatherMessages(KIV);
-  expect([line().tagName, line().open, listed()]).toEqual(["DETAILS", false, ["refused", "new"]]);
+  expect(standing().slice(0, 3)).toEqual(["late-alert-refused", "late-alert-unknown", "alert-region"]);
+
+  vi.advanceTimersByTime(10_000);
+  tell("late", "danger", 100);
+  gatherMessages(KIV);
+  expect(standing().slice(0, 3)).toEqual(["DETAILS", "late-alert-late", "alert-region"]);
+
+  vi.advanceTimersByTime(10_000);
+  gatherMessages(KIV);
+  expect([line().tagName, line().open, listed()]).toEqual(["DETAILS", false, ["refused", "unknown", "late"]]);
+  vi.useRealTimers();
   for (const button of line().querySelectorAll("button")) button.click();
   await vi.waitFor(() => expect(line().hidden).toBe(true));
 });

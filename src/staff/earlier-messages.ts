@@ -23,25 +23,28 @@ function makeLine(): HTMLDetailsElement {
 
 let line: HTMLDetailsElement | undefined;
 
+const isRead = (since: string | undefined) => Date.now() - Number(since) > READ;
+
 /**
- * To be called when staff go on to the next patient, who must stay in sight: several messages about those before take a
- * single line, which opens. A success that has been read goes.
+ * To be called when staff go on to the next patient, who must stay in sight: several messages that were read take a single
+ * line, which opens, and a success goes. A refusal may come when the caller, who was told "cancelled", has hung up: it has
+ * to stand above the next patient for a while, too.
  */
 export function gatherMessages(KIV: Kiv): void {
   if (!KIV.isAdminLoggedIn()) return;
   for (const message of document.querySelectorAll<HTMLElement>(MESSAGES)) {
-    const isRead = Date.now() - Number(message.dataset.at) > READ;
-    if (!isRead || !message.querySelector(".qv-alert--success")) continue;
+    if (!isRead(message.dataset.at) || !message.querySelector(".qv-alert--success")) continue;
     // It would fade away on the next patient's page, and move that page up.
     message.hidden = true;
     message.querySelector<HTMLElement>(".js-alert-close")?.click();
   }
-  const messages = [...document.querySelectorAll(MESSAGES)];
-  if (messages.length === 0) return;
-  if (messages.length > 1) {
-    line ??= makeLine();
-    line.open = false;
-    line.append(...messages);
-  }
-  KIV.alertRegion.el.before(...(messages.length > 1 && line ? [line] : messages));
+  const messages = [...document.querySelectorAll<HTMLElement>(MESSAGES)];
+  for (const { dataset } of messages) dataset.above ??= String(Date.now());
+  const read = messages.filter(({ dataset }) => isRead(dataset.above));
+  KIV.alertRegion.el.before(...messages);
+  if (read.length < 2) return;
+  line ??= makeLine();
+  line.open = false;
+  messages[0]?.before(line);
+  line.append(...read);
 }

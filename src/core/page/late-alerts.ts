@@ -4,16 +4,14 @@ import type { Kiv } from "../kiv.ts";
 import { AlertRegion, alertOf } from "./regions.ts";
 
 /**
- * How far down the messages reach that have their place on the page: what comes later hides none of them. Below one that
- * is just going, such as the last word on the same matter, it would lie over the page for nothing.
+ * How far down the header reaches, and the messages that have their place on the page: what comes later hides none of
+ * them. Below one that is just going, such as the last word on the same matter, it would lie over the page for nothing.
  */
 function endOfMessages({ alertRegion }: Kiv, late: readonly AlertRegion[]): number {
   const going = [alertRegion, ...late].filter(({ isGoing }) => isGoing);
-  const messages = alertRegion.el.parentElement?.querySelectorAll(
-    ":scope > :is(#alert-region, .qv-late-alert) .qv-alert",
-  );
-  const staying = Array.from(messages ?? []).filter((message) => !going.some(({ el }) => el.contains(message)));
-  return Math.max(0, ...staying.map((message) => message.getBoundingClientRect().bottom));
+  const standing = document.querySelectorAll("#header-region, :is(#alert-region, .qv-late-alert) .qv-alert");
+  const staying = Array.from(standing).filter((one) => !going.some(({ el }) => el.contains(one)));
+  return Math.max(0, ...staying.map((one) => one.getBoundingClientRect().bottom));
 }
 
 /**
