@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { demoCode } from "../platform/demo/people.ts";
 import { classic, everywhere, type FrontEnd, frontEnds, newer } from "./health-record.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import { comeToRest, desktop, expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -161,7 +161,8 @@ test.each(frontEnds)("%s shows also what an earlier system knew hardly anything 
   for (const id of ["8323", "8326"]) {
     await goTo(page, front, `dossier/user/1012${front.list}`);
     await page.locator(`[data-episode="${id}"], [data-e2eid="episode-${id}"]`).click();
-    if (front === classic) await page.getByRole("link", { name: "Document" }).click();
+    // The list, whose rows have the same name, stands until the visit has been fetched.
+    if (front === classic) await page.locator("[data-document]").getByRole("link", { name: "Document" }).click();
     await button(page, "Open").click();
     await page.getByText(/arm/).first().waitFor({ state: "attached" });
   }
@@ -306,6 +307,8 @@ describe("nobody sees another person's papers", () => {
     await page.getByText("Cholesterol test").waitFor();
     await watch(page);
     await page.getByRole("button", { name: /Anna Rinaldi/ }).click();
+    // No finger finds a name before the list has opened.
+    await comeToRest(page);
     await page.getByRole("button", { name: /^Leo Rinaldi/ }).click();
     await page.getByText("Vaccination").waitFor();
     await page.goBack();

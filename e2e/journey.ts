@@ -140,7 +140,7 @@ export function journeys({ clock = "2026-02-04T09:00:00Z", ...needs }: { clock?:
 }
 
 /** Waits until everything has faded in and slid to its place. What turns for ever, such as a spinner, may go on. */
-const comeToRest = (page: Page): Promise<void> =>
+export const comeToRest = (page: Page): Promise<void> =>
   page.evaluate(async () => {
     const isMoving = ({ playState, effect }: Animation) =>
       playState === "running" && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
