@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
-import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { expectNoBarriers, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -50,12 +50,39 @@ test.each(sizes)(
     await page.getByRole("button", { name: "Close the conversation" }).waitFor();
     expect(await page.getByRole("article").count()).toBe(1);
     await press("Close the conversation");
+    await page.getByRole("dialog").getByText("Dr. Elena Marchetti, My tablets").waitFor();
     await press("Yes");
     await page.getByRole("heading", { name: "Earlier conversations" }).waitFor();
     await page.getByRole("button", { name: "Ask a new question" }).waitFor();
     await expectNoBarriers(page);
   },
 );
+
+test("a doctor who answers on a phone sees whom, and finds the list as it stood", async () => {
+  const patient = await app.open("#login");
+  await app.signIn(patient);
+  const asked = patient.waitForRequest(/talkToDoctor\/issues/);
+  await patient.evaluate(() => location.assign("#talk_doctor"));
+  const request = await asked;
+  const headers = {
+    authorization: (await request.allHeaders()).authorization ?? "",
+    "content-type": "application/json",
+  };
+  for (let number = 1; number < 10; number++) {
+    const question = { resourceid: "301", subject: `Question ${number}`, note: "How much of it? ".repeat(200) };
+    await fetch(request.url(), { method: "POST", headers, body: JSON.stringify(question) });
+  }
+  const page = await app.open("#login", phone);
+  await app.signIn(page, "doctor");
+  await page.evaluate(() => location.assign("#talk_doctor"));
+  const question = page.getByRole("button", { name: /Question 7/ });
+  await question.click();
+  await page.getByLabel("Type a message").fill("Half the dose");
+  expect(await isSeen(page.getByRole("heading", { name: "Anna Rinaldi" }))).toBe(true);
+  await page.getByRole("button", { name: "Back to conversations" }).click();
+  await question.waitFor();
+  await expect.poll(() => isSeen(question)).toBe(true);
+});
 
 test("an answer that came meanwhile stands there when the patient looks again, beside what was typed", async () => {
   const page = await app.open("#login", phone);

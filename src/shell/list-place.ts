@@ -32,21 +32,26 @@ export function keepListPlace(KIV: Kiv, typed = ""): void {
 
 export const keptListPlace = (): ListPlace => window.history.state?.listPlace ?? { y: 0, typed: "" };
 
-/** Goes on where the page's list stood, once it has drawn that much. */
+/** Goes on where the list stood that has just been drawn. */
+export function goToKeptPlace(KIV: Kiv): void {
+  const { y } = keptListPlace();
+  if (y <= 0) return;
+  if (!isTallFrame(KIV)) {
+    KIV.TM.setScrollPosition(y);
+    return;
+  }
+  // The page around the frame can go no further down than the frame reaches.
+  KIV.TM.resizeThisFrame();
+  KIV.TM.scrollTo(0, y);
+}
+
+/** The same for a list that may have drawn too little at first. */
 export function useKeptPlace(KIV: Kiv, isDrawn = true): void {
   const isFound = useRef(false);
   useLayoutEffect(() => {
     if (!isDrawn || isFound.current) return;
     isFound.current = true;
-    const { y } = keptListPlace();
-    if (y <= 0) return;
-    if (!isTallFrame(KIV)) {
-      KIV.TM.setScrollPosition(y);
-      return;
-    }
-    // The page around the frame can go no further down than the frame reaches.
-    KIV.TM.resizeThisFrame();
-    KIV.TM.scrollTo(0, y);
+    goToKeptPlace(KIV);
   }, [KIV, isDrawn]);
 }
 

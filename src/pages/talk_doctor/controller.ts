@@ -4,6 +4,7 @@ import { makeChange, tellFailure } from "../../core/page/ledger.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { history } from "../../screen/index.ts";
 import { keepFresh } from "../../shell/keep-fresh.ts";
+import { goToKeptPlace } from "../../shell/list-place.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
 import { closedIssue, markOf, newQuestion } from "./changes.ts";
 import { type DoctorContact, isOpen, loadDoctorContacts, loadOwnIssues, type Read } from "./contacts.ts";
@@ -142,8 +143,10 @@ export async function showIssuesForResource(KIV: Kiv, app: TalkDoctorApp, resour
   const read = await readIssues(KIV, app, resourceid, isWaiting);
   if (!isWaiting()) return;
   if (!("value" in read)) tellMissing(KIV, read.refusal);
-  else if (read.value) drawIssues(KIV, app, resourceid, read.value);
-  else KIV.changePage("talk_doctor");
+  else if (read.value) {
+    drawIssues(KIV, app, resourceid, read.value);
+    goToKeptPlace(KIV);
+  } else KIV.changePage("talk_doctor");
 }
 
 function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conversations): void {

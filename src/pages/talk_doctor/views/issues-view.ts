@@ -2,6 +2,7 @@ import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
 import { type DoctorContact, hasNewMessage, isClosed, isOpen, mayWriteAfter } from "../contacts.ts";
 import type { TalkIssue } from "../requests.ts";
 import "../../../shell/common/way-back.hbs";
@@ -51,8 +52,11 @@ export class IssuesForResource extends View {
         KIV.trigger("talk_doctor:issue", target.getAttribute("issueid") ?? ""),
       "click .js-close-issue": (event: Event, target: HTMLElement) => {
         KIV.TM.stopPropagation(event);
-        const close = () => this.trigger("delete:issue", target.getAttribute("issueid"));
-        KIV.execute("KIV:dialog:show", new CloseDialog(KIV, close));
+        const id = target.getAttribute("issueid");
+        const issue = record.issues.find((one) => String(one.id) === id);
+        const whom = "resourceName" in record ? record.resourceName : issue?.user_name;
+        const about = [whom, issue?.subject].filter(Boolean).join(", ");
+        KIV.execute("KIV:dialog:show", new CloseDialog(KIV, about, () => this.trigger("delete:issue", id)));
       },
       "click .js-new-conversation": () =>
         "machid" in record && KIV.trigger("talk_doctor:start_talk", record.machid, record.resourceName),
@@ -72,13 +76,15 @@ class CloseDialog extends View {
 
   constructor(
     private readonly KIV: Kiv,
+    /** With whom, and about what. */
+    private readonly about: string,
     private readonly close: () => void,
   ) {
     super();
   }
 
   override data() {
-    return { msg: t("Talk To Doctor Chat Close Alert") };
+    return { msg: `<p><strong>${escapeMarkup(this.about)}</strong></p>${t("Talk To Doctor Chat Close Alert")}` };
   }
 
   override events() {
