@@ -1,5 +1,6 @@
 import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
 import type { Id } from "../../core/envelope.ts";
+import { isFree } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { announceChange, type Outcome } from "../../core/page/outcome.ts";
@@ -11,7 +12,8 @@ import { aboutVisit } from "../../records/about-visit.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
 import { paymentDeadline } from "../../records/reservation-payment.ts";
-import { isNothingLeft, isReservationToApprove } from "../../records/reservation-status.ts";
+import { onlinePrice } from "../../records/reservation-price.ts";
+import { isNothingLeft, isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -31,6 +33,7 @@ import {
   notePrepayment,
   paymentAlert,
   startSincroPayment,
+  unpaidAlert,
 } from "./next-page.ts";
 import {
   type BookedReservation,
@@ -181,7 +184,12 @@ function singleAlert(
   const { msg, payment_expiration_from_start_time: expiration } = reservation;
   if (!empty(warnings)) return { alert: { type: "warning", msg: warnings }, isKept: false };
   if (isReservationToApprove(reservation)) {
-    const isDue = !empty(expiration) && !isNothingLeft(reservation) && !KIV.isAdminLoggedIn();
+    if (KIV.isAdminLoggedIn()) {
+      // Staff are led to no payment: the caller hears of it from them, or never.
+      const isDue = isPaymentCompulsory(reservation) && !isFree(onlinePrice(reservation));
+      return { alert: isDue ? unpaidAlert(KIV) : { type: "warning", msg }, isKept: false };
+    }
+    const isDue = !empty(expiration) && !isNothingLeft(reservation);
     const deadline = isDue ? paymentDeadline(KIV) : undefined;
     if (deadline === undefined) return { alert: { type: "warning", msg }, isKept: false };
     return { alert: { type: "warning", msg: t("Payment Time Advance", [deadline]) }, isKept: true };

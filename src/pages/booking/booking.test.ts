@@ -98,6 +98,15 @@ describe("a patient who books", () => {
     expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
   });
 
+  it("that the patient still has to pay is not simply booked for staff", async () => {
+    const patientCancellationIfNotPaidWithin = { enabled: 1, advance: "24 hours" };
+    const policy = { reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } };
+    const app = await opened(policy, { isAdminLoggedIn: () => true });
+    const answer = accepted({ payment_required: 2, activityPrice: "30", is_pending: 1 });
+    await app.store.dispatch(afterBooking(app.KIV, app.store.getState(), answer, awaitOutcome(app.KIV, { about: "" })));
+    expect(app.visits[0]?.[2]).toMatchObject({ type: "warning", msg: expect.stringMatching(/Payment Time Advance$/) });
+  });
+
   it.each([
     ["the only one of several that is paid in advance", [1, 2], "pay/902/userid/5"],
     ["nothing at once where more are, which are chosen from the list", [2, 2], undefined],

@@ -16,14 +16,12 @@ test("an appointment that nobody has looked at yet is gone when the patient sign
 });
 
 test.each([
-  ["a patient", false, ["7"], "Payment Time Left"],
-  ["staff", true, ["7"], "Kiv Booking Found"],
-  ["staff, of several", true, ["7", "8"], "Kiv Bookings Found"],
-])("whoever comes back to a booked time reads that it is to be paid only as %s", async (_, isStaff, ids, msg) => {
+  [["7"], "Payment Time Left"],
+  [["7", "8"], "Kiv Pay Pending Appointment Kept"],
+])("whoever comes back to the booked times %o reads that they are to be paid", async (ids, msg) => {
   const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
   const KIV = Object.assign(sessionKiv().KIV, {
     constants,
-    isAdminLoggedIn: () => isStaff,
     config: { getInstanceConfig: () => undefined },
     permanentLocalStorage: { get: () => undefined },
     ajaxRest: async () => ({ result: "OK", return: due }),

@@ -24,20 +24,23 @@ export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: Avai
   notePrepaid(KIV, slots.some(isPrepaymentDue) ? { ids, deadline: paymentDeadline(KIV) } : undefined);
 }
 
+/** What is said of an appointment that has to be paid online, and is not. Staff tell the patient. */
+export function unpaidAlert(KIV: Kiv): AlertOptions {
+  const deadline = paymentDeadline(KIV);
+  return { type: "warning", msg: deadline ? t("Payment Time Advance", [deadline]) : t("Payment Time Left") };
+}
+
 /** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */
 export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
   const outcome = await lookUpPrepaid(KIV, { ids });
   if (outcome === "cancelled") return undefined;
   if (outcome === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
-  // Staff are not asked to pay for their patients.
-  if (outcome !== "unpaid" || KIV.isAdminLoggedIn()) {
+  if (outcome !== "unpaid") {
     return { type: "success", msg: t(ids.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") };
   }
-  const deadline = paymentDeadline(KIV);
-  if (ids.length > 1) {
-    return { type: "warning", msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept") };
-  }
-  return { type: "warning", msg: deadline ? t("Payment Time Advance", [deadline]) : t("Payment Time Left") };
+  if (ids.length === 1) return unpaidAlert(KIV);
+  const isCancelled = paymentDeadline(KIV) !== undefined;
+  return { type: "warning", msg: t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept") };
 }
 
 const chosenUser = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>
