@@ -49,6 +49,8 @@ test.each<[Person, string, string]>([
   await expectNoBarriers(page);
 
   if (person === "visitor") return;
+  const names = { patient: "Anna Rinaldi", doctor: "Elena Marchetti", operator: "Olga Ferri" };
+  await page.getByRole("menu", { name: names[person] }).waitFor();
   await hook(page, "logout-button").click();
   await hook(page, "goto-login").waitFor();
   expect(await hook(page, "logged-user-menu").count()).toBe(0);

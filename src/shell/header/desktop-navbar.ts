@@ -12,6 +12,7 @@ import navbarMenu from "./navbar-menu.hbs";
 import { redraw } from "./redraw.ts";
 import { buildRightMenu, isInsideBackOffice, type RightMenu } from "./right-menu.ts";
 import type { HeaderStore } from "./state.ts";
+import { userSummary } from "./user-summary.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -129,6 +130,7 @@ export class DesktopNavbar extends View {
     const entry = (item: Parameters<typeof menu.entry>[0]) => menu.entry(item, activePage);
     return {
       account: Array.isArray(profile) && profile.map(entry),
+      who: userSummary(KIV, KIV.getLoggedUserData() || {}).name,
       single: profile && !Array.isArray(profile) && { ...entry(profile), active: activePage.page === "login" },
       // Somebody who still owes a code or a new password must be able to leave.
       singleDisabled: disabled && KIV.isOneTimeUser(),
