@@ -279,6 +279,37 @@ test("a link of the clinic's signs in for its own address only", async () => {
   expect(await next.textContent("main")).not.toContain("Rinaldi");
 });
 
+const CLINICS_LINK = "?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations&forceRoute=print/7003";
+
+test("whoever follows the clinic's link for themselves stays signed in until they sign out, in every window", async () => {
+  const first = await app.open("#login");
+  await app.signIn(first);
+  const linked = await app.openBeside(first, CLINICS_LINK);
+  const appointment = linked.getByRole("button", { name: "Cancel appointment" });
+  await appointment.waitFor();
+  const own = await app.openBeside(first, "#profile/edit");
+  await own.getByRole("main").getByText("Anna Rinaldi").waitFor();
+  await first.evaluate(() => location.assign("#reservations"));
+  await first.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+
+  await linked.goto(`${app.platform.url}/kiv/index.php${CLINICS_LINK}&lang=en`);
+  await appointment.waitFor();
+  await hook(first, "logged-user-menu").click();
+  await hook(first, "logout-button").click();
+  for (const page of [linked, own]) await page.getByText("You have signed out in another window.").waitFor();
+});
+
+test("the clinic's link is no way around the code that its person still owes", async () => {
+  app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  const page = await app.open("#login");
+  await app.signIn(page);
+  await page.getByLabel("Code").waitFor();
+  const linked = await app.openBeside(page, CLINICS_LINK);
+  await linked.getByRole("button", { name: "Cancel appointment" }).waitFor();
+  await page.evaluate(() => location.assign("#reservations"));
+  await page.getByText("Sign in to see your").waitFor();
+});
+
 test("a link that is used up leads to its page by the sign-in", async () => {
   const offer = "forcePage=reservations&forceRoute=print/7048&reason=e_wait";
   const page = await app.open(`?token=used-up&auth_mode=from_kez111&${offer}`, phone);

@@ -79,9 +79,12 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   // What the person before was allowed to do must not stay with the next one.
   if (next?.user || !next) loggedUser.clear({ silent: Boolean(next) });
   if (next) loggedUser.set(fields);
-  // A window that hears late of its session's end must not end that of whoever has signed in beside it since.
-  const isOurs = [undefined, sessionid].includes(KIV.permanentLocalStorage.get("sessionid"));
-  if (next || isOurs) passSharedStore(KIV, next, { ...departure, isAwaited });
+  // A window that hears late of its session's end must not end that of whoever has signed in beside it since. Whoever
+  // signs out leaves what their links have opened, too.
+  const shared = KIV.permanentLocalStorage;
+  const isOurs = [undefined, sessionid].includes(shared.get("sessionid"));
+  const isBehindLink = !departure.isAwaited && shared.get("sessionBehindLink") === sessionid;
+  if (next || isOurs || isBehindLink) passSharedStore(KIV, next, { ...departure, isAwaited });
   keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
   if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);
 

@@ -191,6 +191,8 @@ export type WindowValues = OwnValues &
  */
 interface SessionValues {
   sessionid: string;
+  /** That of the same person, before they followed a link of the clinic's. */
+  sessionBehindLink: string;
   /** True, or the time at which the code was last sent. */
   loginCodePending: true | number;
   /** What the phone app signs in with. */

@@ -5,6 +5,7 @@ import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { setWayBack, wayBack } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
+import { isLinkSession } from "../session/link-session.ts";
 import { isSameVisitor } from "../session/same-visitor.ts";
 import { waitingRelative } from "../session/waiting-relative.ts";
 import { ownerName } from "../session/window-store.ts";
@@ -50,7 +51,11 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     dropFromAddress("token");
     return true;
   }
-  const before = ownerName(KIV.permanentLocalStorage.get("userid"));
+  const store = KIV.permanentLocalStorage;
+  const before = ownerName(store.get("userid"));
+  // The link needs no code, and must not be a way around that of another window.
+  if (KIV.isLoginCodePending()) await KIV.LM.doLogout(true, null, true);
+  const sessionBehindLink = isLinkSession(KIV) ? store.get("sessionBehindLink") : KIV.getSessionid();
   try {
     const answer = (await (await fetch(address, { credentials: "include" })).json()) as ResponseEnvelope<
       Partial<User["attributes"]>
@@ -62,8 +67,10 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
       const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
       KIV.setSession(answer.sessionid, user);
       KIV.localStorage.set("openedByToken", token);
+      const isSame = before === ownerName(KIV.getLoggedUserId());
+      if (isSame) store.set({ sessionBehindLink });
       // Whoever was given the link by somebody else would take what it shows for their own, and pay with that one's card.
-      if (!["", ownerName(KIV.getLoggedUserId())].includes(before)) {
+      else if (before) {
         KIV.localStorage.set("alert", infoForNext("Kiv Link Made For", [nameOfAccount(KIV)]));
       }
     } else await goOnWithoutLink(KIV);
@@ -75,10 +82,22 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   return false;
 }
 
+/** Whoever had signed in before they followed a link made for themselves goes on as before it. */
+export async function leaveLinkSession(KIV: Kiv): Promise<void> {
+  const { config, permanentLocalStorage } = KIV;
+  const own = permanentLocalStorage.take("sessionBehindLink");
+  if (own) await KIV.LM.resumeSession(own);
+  const sessionid = config.get("sessionid") as string | undefined;
+  if (!sessionid) return void (await KIV.LM.doLogout(true, null, true));
+  KIV.setSession(sessionid, config.get("logged_user") as Partial<UserFields>);
+  config.unset("sessionid").unset("logged_user");
+  KIV.startCountdownKillSession();
+}
+
 /** Its page is reached by signing in. */
 async function goOnWithoutLink(KIV: Kiv): Promise<void> {
   // That of an earlier link may be another person's.
-  if (KIV.isFromKEZ111() || KIV.isFromAuthModePayment()) await KIV.LM.doLogout(true, null, true);
+  if (isLinkSession(KIV)) await leaveLinkSession(KIV);
   KIV.querystring.doLogin = "true";
   KIV.localStorage.set("alert", infoForNext("Kiv Link Used Up"));
 }

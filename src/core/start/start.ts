@@ -170,7 +170,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const isVisitor = !KIV.isLoggedIn();
     settleSession(loginData);
     if (hasGivenWayToLink(KIV)) return KIV.config;
-    if (isStrayLinkSession(KIV)) await KIV.LM.doLogout(true, null, true);
+    if (isStrayLinkSession(KIV)) await (await KIV.retryLoad(loadLinkLogin)).leaveLinkSession(KIV);
     if (!(await runPendingLogin(loginData))) return neverSettles();
     if (isVisitor && KIV.isLoggedIn()) await KIV.request("prescription:settle");
     return KIV.config;
