@@ -221,7 +221,14 @@ test("on another site's page the session outlasts a change of language and a pay
     await hook(frame, "menu-bottom-bar").click();
     await frame.getByText("Petra Lenz").waitFor();
 
-    await page.goto(`${site}?again=1#payment/pay/7206/userid/1017`);
+    // The way back from the provider builds the frame anew, in an address without a route.
+    await page.goto(`${site}?again=1`);
+    await frame.getByRole("button", { name: /^Which service/ }).waitFor();
+    await frame.locator("body").evaluate(() => window.location.assign("#payment/pay/7206/userid/1017"));
+    await frame.getByRole("button", { name: /^Pay €/ }).click();
+    await page.getByRole("button", { name: /^Pay €/ }).waitFor();
+    await page.goBack();
+    await frame.getByText("You have already opened the page for paying.").waitFor();
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).click();
     await page.waitForURL(/reservations.*7206/);

@@ -310,6 +310,18 @@ test("the clinic's link is no way around the code that its person still owes", a
   await page.getByText("Sign in to see your").waitFor();
 });
 
+test("a payment link that somebody else has opened leads to the payment once its own person signs in", async () => {
+  const page = await app.open("#payment/pay/7201/userid/1017");
+  await page.getByText("Sign in to pay").waitFor();
+  await app.signIn(page);
+  await page.getByText("The link may be for another account. If so, sign out").waitFor();
+  await hook(page, "logged-user-menu").click();
+  await hook(page, "logout-button").click();
+  await page.getByText("Sign in to pay").waitFor();
+  await app.signIn(page, "petra.lenz");
+  await page.getByRole("button", { name: /^Pay €/ }).waitFor();
+});
+
 test("a link that is used up leads to its page by the sign-in", async () => {
   const offer = "forcePage=reservations&forceRoute=print/7048&reason=e_wait";
   const page = await app.open(`?token=used-up&auth_mode=from_kez111&${offer}`, phone);

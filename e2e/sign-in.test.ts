@@ -347,7 +347,10 @@ const spid = (settings: object = {}) => ({
 
 test.each(sizes)("on %s a public identity signs in and leads back", async (_size, viewport) => {
   app.platform.control(spid());
-  const page = await app.open("?insuranceid=5&login_custom_0=secret&email=anna@demo.example#reservations", viewport);
+  // After the first sign-on of a day in the clinic's page the app stands alone, and still names that page.
+  const around = `parent_location=${encodeURIComponent("https://clinic.example/")}`;
+  const personal = "login_custom_0=secret&email=anna@demo.example";
+  const page = await app.open(`?insuranceid=5&${personal}&${around}#reservations`, viewport);
   await byName(page, "Sign in with SPID").click();
   await byName(page, "demo-identity").click();
   await byName(page, "Go on as Anna Rinaldi").waitFor();

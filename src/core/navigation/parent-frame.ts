@@ -38,6 +38,10 @@ export interface ParentFrameMembers {
   embeddingPage: EmbeddingPage;
 }
 
+/** The address of the page around the app. After a sign-on elsewhere the app may stand alone, and still name it. */
+export const pageAround = (KIV: Kiv): string | undefined =>
+  window.parent === window ? undefined : KIV.getParentLocation();
+
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 

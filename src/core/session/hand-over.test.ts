@@ -112,3 +112,15 @@ test("at a kiosk nothing waits, not even of a visitor", () => {
   expect(KIV.localStorage.attributes).toEqual({ GoogleMapAPISessionToken: "maps", turn: 1 });
   expect(shared()).toEqual(ofDevice);
 });
+
+test.each([
+  ["who has signed out", {}, undefined],
+  ["whose session the clinic has ended", { isAwaited: true }, "of the link"],
+  ["who never signed in", {}, "of the link", ""],
+])("what a link has opened beside somebody %s", (_, departure, expected, own = "s1") => {
+  const { KIV } = annasDevice();
+  KIV.permanentLocalStorage.set({ sessionid: "of the link", sessionBehindLink: own || undefined });
+  if (!own) KIV.state.loggedUser.clear();
+  KIV.resetSession(departure);
+  expect(shared().sessionid).toBe(expected);
+});

@@ -81,9 +81,9 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   if (next) loggedUser.set(fields);
   // A window that hears late of its session's end must not end that of whoever has signed in beside it since. Whoever
   // signs out leaves what their links have opened, too.
-  const shared = KIV.permanentLocalStorage;
-  const isOurs = [undefined, sessionid].includes(shared.get("sessionid"));
-  const isBehindLink = !departure.isAwaited && shared.get("sessionBehindLink") === sessionid;
+  const { sessionid: latest, sessionBehindLink } = KIV.permanentLocalStorage.attributes;
+  const isOurs = [undefined, sessionid].includes(latest);
+  const isBehindLink = !departure.isAwaited && sessionid && sessionid === sessionBehindLink;
   if (next || isOurs || isBehindLink) passSharedStore(KIV, next, { ...departure, isAwaited });
   keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
   if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);

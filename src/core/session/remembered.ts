@@ -80,6 +80,8 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;
+  /** The route of a payment whose person has left for the provider's page, until the app starts again. */
+  paymentLeft: string | undefined;
 
   memory: Partial<InMemory> & { toJSON(): undefined };
 

@@ -2,6 +2,7 @@ import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { setWayBack } from "../../core/navigation/way-back.ts";
 import { forgetChange } from "../../core/page/ledger.ts";
 import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
@@ -45,6 +46,15 @@ export const leavePaymentPage = (): void => {
   latest = undefined;
 };
 
+/** A link may be for another account, whose person comes back here by signing in after a sign-out. */
+function keepForOtherAccount(KIV: Kiv): void {
+  const route = KIV.getCurrentRoute();
+  KIV.vent.once("session:ending", () => {
+    if (KIV.isKioskKiv() || KIV.getCurrentRoute() !== route) return;
+    KIV.vent.once("session:reset", () => KIV.isLoggedIn() || setWayBack(KIV, { page: "payment", route }));
+  });
+}
+
 function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
   const isRefused = failure instanceof RefusedEntity;
   // The clinic has answered, so that the connection is not to blame.
@@ -52,6 +62,7 @@ function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
   // The failed page takes the alerts of the page before away.
   showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment", undefined, texts);
   const reason = isRefused ? failure.message : "";
+  if (isRefused) keepForOtherAccount(KIV);
   const ownText = isUnderWay ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
   if (failure || isUnderWay) KIV.execute("KIV:alert", { type: "danger", msg: reason || ownText });
 }

@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leavePageFor } from "../../core/navigation/leave-page.ts";
+import { pageAround } from "../../core/navigation/parent-frame.ts";
 import { PAYMENT_END } from "../../core/session/paid-visit.ts";
 import { t } from "../../phrases/translator.ts";
 import { addressForOthers } from "../../services/way-back-address.ts";
@@ -109,7 +110,7 @@ export function returnAddresses(
  * page around the app; only one that is really there may have the patient.
  */
 export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): string {
-  const parent = window.parent === window ? undefined : KIV.getParentLocation();
+  const parent = pageAround(KIV);
   if (isWebAddress(parent)) return addressForOthers(parent);
   // Staff whom the clinic's system has sent for one patient come back to that one.
   const needed = KIV.isAdminLoggedIn() ? [PAYMENT_END, "userid"] : [PAYMENT_END];

@@ -75,6 +75,7 @@ export function tellOfProvider(KIV: Kiv, payment: RunningPayment, { at }: UnderW
 export function leaveToProvider(KIV: Kiv, payment: RunningPayment, before?: number): void {
   payment.attempt = rememberUnderWay(KIV, payment.key, "provider", before);
   payment.knownAttempt = payment.attempt;
+  KIV.localStorage.set("paymentLeft", KIV.getCurrentRoute());
 }
 
 /** Whether there is still something to pay, asked before a provider may begin. */

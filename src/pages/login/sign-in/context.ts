@@ -47,6 +47,7 @@ export function panelTitleKey({ page, route }: PageRoute, allowsFamilies: boolea
     if (page === "availabilities") return forFamilies("Kiv Login Panel Book Tab");
     if (page === "reservations") return forFamilies(`Kiv Login Panel ${isCancelling ? "Cancel" : "Reservations"} Tab`);
     if (page === "dossier") return forFamilies("Kiv Login Panel Dossier Tab");
+    if (page === "payment") return "Kiv Login Panel Payment Tab";
     if (page === "talk_doctor") return "Kiv Login Panel Contact Doctor Tab";
   }
   return forFamilies("New Kiv Login Panel");

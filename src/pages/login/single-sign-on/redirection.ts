@@ -1,6 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { queryToPassOn } from "../../../core/navigation/page-address.ts";
+import { pageAround } from "../../../core/navigation/parent-frame.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
 import { leaveToSignOn } from "../../../core/session/drafts.ts";
 import { waitingRelative } from "../../../core/session/waiting-relative.ts";
@@ -72,7 +73,7 @@ const wishes: readonly string[] = [
 const spidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = landingPlace(KIV);
   // The sign-on comes back outside the frame, where browsers keep none of its stores.
-  const isLeftBehind = KIV.querystring.parent_location && (/\b(deferred|thanks)\b/.test(route) || waitingRelative(KIV));
+  const isLeftBehind = pageAround(KIV) && (/\b(deferred|thanks)\b/.test(route) || waitingRelative(KIV));
   const query = { ...queryForOthers(queryToPassOn(KIV), wishes), ...(isLeftBehind && { unsent: 1 }) };
   return {
     idp,
@@ -104,7 +105,7 @@ export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
   leaveToSignOn(KIV);
   if (KIV.config.isMobileApp()) await openInPhone(KIV, target.isPost ? postingPage(KIV, target) : address);
   else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
-  else if (KIV.getParentLocation()) KIV.embeddingPage.goTo(address);
+  else if (pageAround(KIV)) KIV.embeddingPage.goTo(address);
   else leaveTo(address);
   KIV.TM.unblockLoading();
 }
