@@ -273,6 +273,36 @@ test("who comes for one visit only needs neither password nor account", async ()
   expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
 });
 
+test("on a phone who comes for one visit chooses the language, corrects whom it is for, and is asked for no password", async () => {
+  const query = encodeURIComponent("activityid=102&insuranceid=1");
+  const page = await app.open(`?otufirst=1&lang=it#availabilities/query/${query}`, phone);
+  await page.getByRole("button", { name: "Lingua" }).click();
+  await hook(page, "language-menu-en").click();
+  const comeAs = async (name: string) => {
+    const answers = {
+      "First name": name,
+      "Last name": "Hill",
+      "Mobile number": "+4915155500",
+      "Date of birth": "01021980",
+    };
+    for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+    await hook(page, "privacy-checkbox").check();
+    await register(page).click();
+  };
+  await comeAs("Tom");
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByText("Tom Hill").waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Sign out" }).click();
+  await comeAs("Mary");
+  await page.waitForURL(/#search/);
+
+  app.platform.control({ advance: 9 * 3600 });
+  await page.goto(page.url().replace(/#.*/, `#availabilities/query/${query}`));
+  await page.getByText("What you have booked stays booked.").waitFor();
+  await field(page, "First name").waitFor();
+});
+
 test("who came for one visit comes back to it with a code, which gives way to a password", async () => {
   app.platform.control({ people: { "1017": { onetime_user: 1, pwd_expired: 1 } } });
   const page = await app.open("?otufirst=1#reservations/print/7201", phone);

@@ -29,6 +29,7 @@ beforeEach(() => {
     localStorage: windowStore(),
     getSessionid: () => "s1",
     isLoggedIn: () => KIV.getSessionid() !== undefined,
+    isOneTimeUser: () => false,
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",
     resetSession: step("resetSession"),

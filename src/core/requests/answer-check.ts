@@ -9,6 +9,7 @@ import { keepWayBackBehind } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
 import type { Outcome } from "../page/outcome.ts";
 import { endSession } from "../session/hand-over.ts";
+import { endOfOneVisit, leaveOneTimePages } from "../session/one-visit.ts";
 import { signInAnew } from "../session/phone-session.ts";
 import { tellSender } from "./request-sender.ts";
 
@@ -75,8 +76,10 @@ function askToSignIn(KIV: Kiv): void {
   const alert = KIV.getSessionid() ? infoForNext("Kiv Absolute Timeout Expired") : undefined;
   if (KIV.isLoggedIn()) {
     if (signInAnew(KIV)) return;
+    const isForOneVisit = KIV.isOneTimeUser();
     endSession(KIV);
-    KIV.changePage("login", null, { alert });
+    if (isForOneVisit) leaveOneTimePages(KIV, endOfOneVisit());
+    else KIV.changePage("login", null, { alert });
     return;
   }
   const anchor = page && !isSignInStep(page, route) ? { page, route } : undefined;

@@ -42,6 +42,7 @@ beforeEach(() => {
     localStorage: windowStore(),
     getSessionid: () => sessionid,
     isLoggedIn: () => sessionid !== undefined,
+    isOneTimeUser: () => false,
     getLoggedUserId: () => userid,
     isAdminLoggedIn: () => isBackOfficeUser,
     isAuthModeEnabled: () => false,

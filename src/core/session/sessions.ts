@@ -1,4 +1,3 @@
-import { t } from "../../phrases/translator.ts";
 import { empty, getTimestamp, realEmpty, wholeNumber } from "../../utilities/index.ts";
 import { constants } from "../constants.ts";
 import type { SessionRecord } from "../envelope.ts";
@@ -8,7 +7,7 @@ import type { AlertOptions } from "../page/commands.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import { handOver } from "./hand-over.ts";
 import type { LoginData } from "./login.ts";
-import { wordOfPayment } from "./paid-visit.ts";
+import { endOfOneVisit, leaveOneTimePages } from "./one-visit.ts";
 import type { SharedValues } from "./remembered.ts";
 import { sessionLimits } from "./session-limits.ts";
 import { StorageModel } from "./storage.ts";
@@ -83,19 +82,6 @@ function oneTimeSession(KIV: Kiv) {
     KIV.resetSessionCookies();
   }
 
-  function leaveOneTimePages(alert: AlertOptions | null): void {
-    const paid = wordOfPayment(KIV);
-    // That page asks them to sign in, as the clinic's code does.
-    if (paid) KIV.changePage(KIV.getPageFromRoute(), KIV.getCurrentRoute(), { alert: paid, force: true });
-    else if (["qv_portal_orvessa", "qv_portal_orvessa_test"].includes(KIV.getDbName())) {
-      KIV.changePage("login", null, { alert });
-    } else if (!empty(KIV.querystring.otupost)) {
-      KIV.changePage("search");
-    } else {
-      KIV.changePage("profile", "profile/ot_registration", { alert });
-    }
-  }
-
   return {
     startCountdownKillSession() {
       if (KIV.OneTimeUserCountdownKillSession !== null || !KIV.isOneTimeUser()) return;
@@ -111,7 +97,7 @@ function oneTimeSession(KIV: Kiv) {
       // A message says that another limit has ended the session.
       if (expired || alert) await endExpiredSession();
       else await KIV.LM.doLogout(true);
-      leaveOneTimePages(expired ? { type: "warning", msg: t("KIV OTU Countdown Session Expired") } : alert);
+      leaveOneTimePages(KIV, expired ? { ...endOfOneVisit(), type: "warning" } : alert);
     },
   };
 }

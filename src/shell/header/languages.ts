@@ -10,3 +10,8 @@ export function switchLanguage(KIV: Kiv, code: string): void {
   const { page, route } = askedPlace(KIV);
   KIV.changePage(page, route, { language: code, replace: true });
 }
+
+export const offersLanguages = (KIV: Kiv): boolean => !KIV.config.isSettingOn("disableKivLanguageChoice", true);
+
+export const chooseLanguage = (KIV: Kiv): Promise<void> =>
+  KIV.retryLoad(() => import("./language-dialog.ts")).then(({ askForLanguage }) => askForLanguage(KIV), KIV.log);

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
+import { offersLanguages } from "./languages.ts";
 import { logoutFromMenu, type MenuItem, menuItem, present } from "./menu-item.ts";
 import { pageLinks } from "./page-links.ts";
 
@@ -37,7 +38,7 @@ function logout(KIV: Kiv): MenuItem | false {
 /** What the desktop keeps on its right side and what is no page. */
 const phoneActions = (KIV: Kiv): MenuItem[] =>
   present([
-    !KIV.config.isSettingOn("disableKivLanguageChoice", true) &&
+    offersLanguages(KIV) &&
       menuItem({
         config: "languageChoice",
         label: t("KIV Select Language Menu Item"),

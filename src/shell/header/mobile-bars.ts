@@ -4,9 +4,11 @@ import { View } from "../../screen/index.ts";
 import type { HeaderActions } from "./actions.ts";
 import { isActive } from "./active-page.ts";
 import backBar from "./back-bar.hbs";
+import barActions from "./bar-actions.hbs";
 import bottomBar from "./bottom-bar.hbs";
 import { showCertification } from "./certification.ts";
 import clinicBar from "./clinic-bar.hbs";
+import { chooseLanguage, offersLanguages } from "./languages.ts";
 import { leadsToMessages, menuEntries } from "./menu-entries.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
 import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus.ts";
@@ -58,6 +60,7 @@ export class MobileBars extends View {
         openMenuItem(KIV, item);
       }),
       "click .js-logout": () => logoutFromMenu(KIV),
+      "click .js-language": () => chooseLanguage(KIV),
       "click .js-menu": () => actions.setShowSideMenu(!this.store.getState().showSideMenu),
     };
   }
@@ -91,20 +94,27 @@ export class MobileBars extends View {
     if (this.isDestroyed) return;
     const { showBack, activePage, disabled, hideBottomBar } = this.store.getState();
     const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
-    // Without a menu below, whoever leaves a kiosk early or owes a step first still has to find the way out.
-    const canLeave = this.KIV.isLoggedIn() && (Boolean(this.KIV.isKioskKiv()) || (disabled && hideBottomBar));
+    // Without a menu below, everybody still has to find the way out, and their language.
+    const canLeave = this.KIV.isLoggedIn() && (this.isMenuless() || (disabled && hideBottomBar));
+    const actions = barActions({ canLeave, canSwitch: this.isMenuless() && offersLanguages(this.KIV) }).trim();
     const back = this.find(".js-back-bar");
     if (back)
-      redraw(back, hasWayBack ? backBar({ title: activePage.title, canLeave }) : clinicBar(this.clinic(canLeave)));
+      redraw(back, hasWayBack ? backBar({ title: activePage.title, actions }) : clinicBar(this.clinic(actions)));
     this.updateBottomBar();
     this.sideMenu.update(this.el);
   }
 
   /** A page around the app says by itself whose it is. */
-  private clinic(canLeave: boolean) {
+  private clinic(actions: string) {
     const { config } = this.KIV;
     const clinic = config.isInIFrame() ? "" : config.getInstanceConfig("title");
-    return { clinic, canLeave, isNeeded: clinic || canLeave };
+    return { clinic, actions, isNeeded: clinic || actions };
+  }
+
+  /** One person after another at a kiosk, and whoever comes for one visit only. */
+  private isMenuless(): boolean {
+    const { KIV } = this;
+    return Boolean(KIV.isKioskKiv()) || KIV.config.isOtuFirst(KIV) || KIV.config.isOtuPost(KIV);
   }
 
   private updateBottomBar(): void {
@@ -115,10 +125,8 @@ export class MobileBars extends View {
     const isHidden =
       this.store.getState().hideBottomBar ||
       (hasNoMenu && menus.bottomBar.length === 0) ||
-      KIV.isKioskKiv() ||
-      KIV.isAuthModeEnabled() ||
-      config.isOtuFirst(KIV) ||
-      config.isOtuPost(KIV);
+      this.isMenuless() ||
+      KIV.isAuthModeEnabled();
     if (!bar) return;
     if (isHidden) bar.remove();
     else if (!bar.isConnected) this.el.append(bar);

@@ -4,6 +4,7 @@ import { t } from "../../phrases/translator.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
 import { closeWithPhoneBack } from "../../utilities/phone-back.ts";
 import type { HeaderActions } from "./actions.ts";
+import { chooseLanguage } from "./languages.ts";
 import { menuEntries } from "./menu-entries.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 import { getMobileMenus } from "./mobile-menus.ts";
@@ -106,11 +107,7 @@ export class SideMenu extends View {
   }
 
   private open(item: MenuItem): void {
-    if (item.config === "languageChoice") {
-      const { KIV } = this;
-      KIV.retryLoad(() => import("./language-dialog.ts")).then(({ askForLanguage }) => askForLanguage(KIV), KIV.log);
-      return;
-    }
+    if (item.config === "languageChoice") return void chooseLanguage(this.KIV);
     this.actions.setShowSideMenu(false);
     openMenuItem(this.KIV, item);
   }

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
+import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
 import type { SharedValues } from "../../core/session/remembered.ts";
 import { readRecord } from "../../core/session/web-storage.ts";
 
@@ -9,10 +10,12 @@ import { readRecord } from "../../core/session/web-storage.ts";
 const PATIENCE = 10_000;
 
 function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
+  const isForOneVisit = KIV.isOneTimeUser();
   if (isAwaited) endSession(KIV);
   else KIV.resetSession();
   KIV.resetSessionCookies();
-  KIV.changePage("login", null, { alert });
+  if (isForOneVisit) leaveOneTimePages(KIV, isAwaited ? endOfOneVisit() : alert);
+  else KIV.changePage("login", null, { alert });
 }
 
 /** Somebody else has signed in beside this window: all that it shows and knows is of the person before. */
@@ -32,7 +35,7 @@ export function sessionEnd(KIV: Kiv) {
       const sessionid = KIV.getSessionid();
       if (!sessionid || ending === sessionid) return;
       ending = sessionid;
-      if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, alert);
+      if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, endOfOneVisit());
       else KIV.LM.doLogout(false, alert, true);
       setTimeout(() => {
         if (KIV.getSessionid() === sessionid) leave(KIV, alert);
