@@ -83,6 +83,40 @@ test.each([
   expect(await leftovers(page)).not.toMatch(/Anna|Rinaldi/);
 });
 
+test("what somebody has typed at a kiosk without signing in is gone when they have walked away", async () => {
+  const page = await run.open("?kiosk=7#contactus");
+  const message = page.getByLabel("Your message");
+  await message.fill("I found a lump");
+  const question = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
+  await run.pass(181);
+  await question.waitFor();
+  await expectNoBarriers(page);
+  await question.getByRole("button", { name: "I am still here" }).click();
+  await question.waitFor({ state: "detached" });
+  expect(await message.inputValue()).toBe("I found a lump");
+
+  await run.pass(181);
+  await question.waitFor();
+  await run.pass(31);
+  await page.waitForURL(/#search/);
+  expect(await leftovers(page)).not.toContain("lump");
+  // Nobody is there to be asked.
+  await run.pass(600);
+  expect(await question.count()).toBe(0);
+});
+
+test("the next person at a kiosk reads who is still signed in, and does not go on in that name", async () => {
+  run.platform.control({ sessionLimits: { idle: 600 } });
+  const page = await run.open("?kiosk=7#login");
+  await run.signIn(page, "petra.lenz");
+  await run.pass(575);
+  await page.getByRole("dialog").getByText("You are signed in as Petra Lenz.").waitFor();
+  await page.getByRole("button", { name: "I am somebody else" }).click();
+  await page.waitForURL(/#login/);
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+  expect(await leftovers(page)).not.toMatch(/Petra|Lenz/);
+});
+
 test("in large letters, whoever leaves a kiosk early finds the way out", async () => {
   const page = await run.open(`?kiosk=7#availabilities/query/${query}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });

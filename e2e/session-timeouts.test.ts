@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { hook, journeys } from "./journey.ts";
+import { expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
 
 const app = journeys({ clock: "2026-02-06T09:00:00Z" });
 
@@ -49,6 +49,31 @@ test("two windows share one session: both stay alive, both end, and the next ses
     .getByText(/^[12]\d seconds$/)
     .waitFor();
 });
+
+test.each(sizes)(
+  "on %s the warning takes nothing that is being typed, nor is it answered by it",
+  async (_, viewport) => {
+    app.platform.control(limits);
+    const page = await app.open("#login", viewport);
+    await app.signIn(page);
+    await page.evaluate(() => location.assign("#contactus"));
+    const message = page.getByLabel("Your message");
+    await message.click();
+    await app.pass(575);
+    await warning(page).waitFor();
+    await page.keyboard.type("It still hurts ");
+    await page.keyboard.press("Enter");
+    await expectNoBarriers(page);
+    expect(await message.inputValue()).toBe("It still hurts \n");
+    // The keyboard leaves the last field of the form, and the question comes to meet it.
+    const isAsked = () => warning(page).evaluate((dialog) => dialog.contains(document.activeElement));
+    expect(await isAsked()).toBe(false);
+    await page.keyboard.press("Tab");
+    await expect.poll(isAsked).toBe(true);
+    await stay(page);
+    await warning(page).waitFor({ state: "detached" });
+  },
+);
 
 test("a session that nobody extends ends in both windows", async () => {
   const [first, second] = await openIdleWindows();

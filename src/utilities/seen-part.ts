@@ -45,9 +45,9 @@ export function findSeenPart(tell: (seen: SeenPart | undefined) => void): () => 
 }
 
 /** Opens a dialog in the middle of what the person sees. */
-export function showModalInView(dialog: HTMLDialogElement): void {
+export function showModalInView(dialog: HTMLDialogElement, show = () => dialog.showModal()): void {
   const open = () => {
-    dialog.showModal();
+    show();
     // The first answer has the focus, and a low screen has moved to it.
     dialog.scrollTop = 0;
   };

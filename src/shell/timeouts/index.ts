@@ -94,6 +94,8 @@ function absoluteLimit(KIV: Kiv, expire: Expire) {
  */
 export function startSessionTimeouts(KIV: Kiv): void {
   if (KIV.config.isMobileApp()) return;
+  if (KIV.isKioskKiv())
+    KIV.retryLoad(() => import("./kiosk-visitor.ts")).then((code) => code.watchVisitors(KIV), KIV.log);
   const session = sessionEnd(KIV);
   const expire = (isIdle: boolean) => {
     if (KIV.config.isLanzaderaKiv()) KIV.embeddingPage.handleLogout(isIdle);

@@ -1,15 +1,20 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { logoutFromMenu } from "../header/menu-item.ts";
 import { runAt } from "./clock.ts";
-import { loadWarning, showWarning } from "./warning.ts";
 import type { WarningType } from "./warning-content.ts";
 
 const MINUTE = 60_000;
 
 /** How long before its end a session warns: whoever works at a front desk has more to finish. */
-const leads: Record<WarningType, { patient: number; backOffice: number }> = {
+const leads: Record<Exclude<WarningType, "KIOSK_VISITOR">, { patient: number; backOffice: number }> = {
   DIALOG_TYPE_IDLE: { patient: MINUTE / 2, backOffice: 15 * MINUTE },
   DIALOG_TYPE_ABSOLUTE: { patient: 5 * MINUTE, backOffice: 30 * MINUTE },
 };
+
+/** So long the line is left to the first page. */
+const AT_REST = 10_000;
+
+const loadWarning = () => import("./warning.ts");
 
 interface LimitActions {
   onWarning: () => void;
@@ -17,7 +22,7 @@ interface LimitActions {
 }
 
 /** This window's own timers and dialog for one limit of the session. */
-export function limitTimers(KIV: Kiv, type: WarningType, { onWarning, onExpiry }: LimitActions) {
+export function limitTimers(KIV: Kiv, type: keyof typeof leads, { onWarning, onExpiry }: LimitActions) {
   let end: number | undefined;
   let sessionid: string | undefined;
   let running: (() => void)[] = [];
@@ -45,8 +50,13 @@ export function limitTimers(KIV: Kiv, type: WarningType, { onWarning, onExpiry }
       sessionid = KIV.getSessionid();
       const lead = leads[type][KIV.isAdminLoggedIn() ? "backOffice" : "patient"];
       running = [
-        // Early, so that the dialog shows in time on a slow connection; if this fails, the showing tries again.
-        runAt(moment - lead - MINUTE, () => loadWarning().catch(() => {})),
+        // A bad connection must not let a session end unannounced.
+        runAt(Date.now() + AT_REST, () => loadWarning().catch(() => {})),
+        runAt(moment - lead - MINUTE, () =>
+          loadWarning()
+            .then((code) => code.loadDialog())
+            .catch(() => {}),
+        ),
         runAt(moment - lead, onWarning),
         runAt(moment, () => {
           disarm();
@@ -56,7 +66,17 @@ export function limitTimers(KIV: Kiv, type: WarningType, { onWarning, onExpiry }
     },
     warn(onConfirm: () => void) {
       hideWarning();
-      if (end !== undefined) closeWarning = showWarning(KIV, { type, end, onConfirm });
+      if (end === undefined) return;
+      const onLeave = KIV.isKioskKiv() ? () => logoutFromMenu(KIV) : undefined;
+      const warning = { type, end, onConfirm, onLeave };
+      let [isHidden, close] = [false, () => {}];
+      closeWarning = () => {
+        isHidden = true;
+        close();
+      };
+      loadWarning().then(({ showWarning }) => {
+        if (!isHidden) close = showWarning(KIV, warning);
+      }, KIV.log);
     },
   };
 }

@@ -2,16 +2,17 @@ import { useEffect, useState } from "react";
 import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView, UiButton, UiDialog, UiFlexBox, UiText } from "../../kit/index.ts";
+import { t } from "../../phrases/translator.ts";
 import { countDown } from "./clock.ts";
 import { type ShowWarning, type Warning, warningLabel, warningTexts } from "./warning-content.ts";
 
 function TimeoutDialog({ KIV, ...warning }: Warning & { KIV: Kiv }) {
-  const { type, end, onConfirm } = warning;
+  const { type, end, onConfirm, onLeave } = warning;
   const [label] = useState(() => warningLabel(KIV, warning));
   const [secondsLeft, setSecondsLeft] = useState(0);
   const [loading, setLoading] = useState(false);
   useEffect(() => countDown(end, setSecondsLeft), [end]);
-  const { lines, button } = warningTexts(type);
+  const { lines, button } = warningTexts(KIV, type);
   const confirm = () => {
     setLoading(true);
     onConfirm();
@@ -33,6 +34,11 @@ function TimeoutDialog({ KIV, ...warning }: Warning & { KIV: Kiv }) {
         </UiFlexBox>
       </UiDialog.Content>
       <UiDialog.Footer>
+        {onLeave && (
+          <UiButton type="light" onClick={onLeave}>
+            {t("Kiosk Somebody Else")}
+          </UiButton>
+        )}
         <UiButton loading={loading} onClick={confirm}>
           {button}
         </UiButton>

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionRecord } from "../../core/envelope.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import { startSessionTimeouts } from "./index.ts";
+import "./warning.ts";
 import type { Warning } from "./warning-content.ts";
 
 const shown = vi.hoisted(() => [] as unknown[]);

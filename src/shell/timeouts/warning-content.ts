@@ -2,7 +2,7 @@ import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 
-export type WarningType = "DIALOG_TYPE_IDLE" | "DIALOG_TYPE_ABSOLUTE";
+export type WarningType = "DIALOG_TYPE_IDLE" | "DIALOG_TYPE_ABSOLUTE" | "KIOSK_VISITOR";
 
 export interface Warning {
   type: WarningType;
@@ -10,6 +10,8 @@ export interface Warning {
   end: number;
   /** The dialog stays, with its button at work, until it is closed from outside. */
   onConfirm: () => void;
+  /** For the next person at a kiosk, who must not go on in the name of the one before. */
+  onLeave?: (() => void) | undefined;
 }
 
 /** Puts a warning on the screen and answers how to take it away. */
@@ -17,12 +19,27 @@ export type ShowWarning = (KIV: Kiv, warning: Warning) => () => void;
 
 /** Read out once, as the warning comes up: what follows is silent. */
 export const warningLabel = (KIV: Kiv, { type, end }: Warning): string =>
-  [...warningTexts(type).lines, formatCountdown(KIV, Math.max(0, Math.round((end - Date.now()) / 1000)))].join(" ");
+  [...warningTexts(KIV, type).lines, formatCountdown(KIV, Math.max(0, Math.round((end - Date.now()) / 1000)))].join(
+    " ",
+  );
 
-export const warningTexts = (type: WarningType): { lines: string[]; button: string } =>
-  type === "DIALOG_TYPE_IDLE"
-    ? { lines: [t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") }
-    : {
-        lines: [t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
+/** The next person at a kiosk reads whose session it is. */
+function whoIsHere(KIV: Kiv): string[] {
+  const { social_name, fname, lname } = KIV.getLoggedUserData() ?? {};
+  const name = [social_name || fname, lname].filter(Boolean).join(" ");
+  return KIV.isKioskKiv() ? [t("Kiosk Person", [name])] : [];
+}
+
+export function warningTexts(KIV: Kiv, type: WarningType): { lines: string[]; button: string } {
+  switch (type) {
+    case "DIALOG_TYPE_IDLE":
+      return { lines: [...whoIsHere(KIV), t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") };
+    case "DIALOG_TYPE_ABSOLUTE":
+      return {
+        lines: [...whoIsHere(KIV), t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
         button: t("Kiv Got It"),
       };
+    case "KIOSK_VISITOR":
+      return { lines: [t("Kiosk Visitor Remaining Time")], button: t("Kiosk Visitor Stays") };
+  }
+}
