@@ -146,10 +146,21 @@ test("a prescription that was printed stands among the files; a service that is 
   await colleague.getByRole("button", { name: "Save", exact: true }).click();
   await colleague.getByRole("button", { name: /^Insulin 10 units a day/ }).waitFor();
   await colleague.getByRole("button", { name: "Add note" }).click();
-  await colleague.getByRole("textbox", { name: "Note on this visit" }).fill("Agreed");
+  await colleague.getByRole("textbox", { name: "Note on this visit" }).fill("Agreed\n".repeat(60));
   await colleague.getByRole("button", { name: "Save", exact: true }).click();
   await colleague.getByRole("button", { name: /^Agreed/ }).waitFor();
   await colleague.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
+
+  // On paper it is whole, and alone.
+  await colleague.getByRole("button", { name: /^Agreed/ }).click();
+  const note = colleague.getByRole("dialog", { name: "Note on this visit" });
+  await note.waitFor();
+  await colleague.emulateMedia({ media: "print" });
+  const cutOff = () => note.locator("..").evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+  await expect.poll(cutOff).toBe(0);
+  expect(await colleague.getByRole("heading", { name: "Notes", exact: true, includeHidden: true }).isVisible()).toBe(
+    false,
+  );
 });
 
 test("a doctor sees that the patient waits, also on a page that was opened hours before, and the next day's list", async () => {
