@@ -68,7 +68,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhol
 
   return (
     <article
-      className={classes("qv-week-row", isExpanded && "qv-week-row--expanded")}
+      className={classes("qv-week-row", hasMore ? isExpanded && "qv-week-row--expanded" : "qv-week-row--short")}
       data-e2eid="availabilities-slots-container"
     >
       <div className="qv-week-row__details">
