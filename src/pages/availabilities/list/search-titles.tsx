@@ -15,6 +15,7 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
+import { useMobileForm } from "./mobile-form.ts";
 
 interface TitlesProps {
   header: ListHeader;
@@ -52,16 +53,24 @@ function Titles({ header: { typologyTitle, activityTitle, insurance_title, insur
   );
 }
 
-export function SearchTitles({ header }: TitlesProps) {
+/** Above the list and all that is said of it. On phones the header leads back. */
+export function WayBackToSearch() {
   const KIV = useKiv();
   const goBack = useStoreAction(handleBackButton);
-  const hasWayBack = useAvailabilities(
-    (state) => state.currentAvailabilitiesView !== COMPARED_VIEW || state.comparedAvailabilities.emptyAvailabilities,
+  const isOffered = useAvailabilities(
+    ({ slots, currentAvailabilitiesView, comparedAvailabilities }) =>
+      slots.data.length > 0 &&
+      (currentAvailabilitiesView !== COMPARED_VIEW || comparedAvailabilities.emptyAvailabilities),
   );
+  if (useMobileForm() || !isOffered || KIV.isFromKEZ111()) return null;
+  return <WayBack onClick={() => goBack()} />;
+}
+
+export function SearchTitles({ header }: TitlesProps) {
+  const KIV = useKiv();
   if (KIV.isFromKEZ111()) return null;
   return (
     <div className="qv-search-titles">
-      {hasWayBack && <WayBack onClick={() => goBack()} />}
       <Titles header={header} />
     </div>
   );

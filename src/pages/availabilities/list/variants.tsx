@@ -29,6 +29,7 @@ import { OperatorHeaderCard, OperatorRescheduleHeaderCard, SearchAgainButton } f
 import { ListContainer } from "./list-container.tsx";
 import { useMobileForm } from "./mobile-form.ts";
 import { MovedAppointment } from "./moved-appointment.tsx";
+import { WayBackToSearch } from "./search-titles.tsx";
 
 const useHeader = () => useAvailabilities((state) => state.slots.header);
 const useHasRows = () => useAvailabilities((state) => state.slots.data.length > 0);
@@ -67,6 +68,7 @@ export function PatientSlotList() {
       <NeighbourSlotsDialog />
       <SlotLockedDialog />
       <AvailabilitiesFeedbackSurvey />
+      <WayBackToSearch />
       <SlotConflictWarning />
       <Tips />
       <InsuranceComparisonSwitch />
@@ -91,6 +93,7 @@ export function PatientRescheduleSlotList() {
       <MoveQuestion />
       <SlotLockedDialog />
       <AvailabilitiesFeedbackSurvey />
+      <WayBackToSearch />
       <SlotConflictWarning />
       <DeferredRequestBanner />
       <Tips />

@@ -32,7 +32,7 @@ export function FieldFrame(props: FieldFrameProps) {
   const describedBy = [error && `${id}error`, description && `${id}about`].filter(Boolean).join(" ") || undefined;
   const star = isRequired && (
     <span className="qv-star" aria-hidden="true">
-      {" *"}
+      {"\u00a0*"}
     </span>
   );
   const control = children({
