@@ -36,6 +36,7 @@ test.each(sizes)(
   "on a kiosk with %s a booking ends with thanks, and nothing is left for the next person",
   async (_, viewport) => {
     const page = await bookAsAnna(viewport);
+    await page.getByText("You are signed in as Anna Rinaldi.").waitFor();
     await expectNoBarriers(page);
     await run.pass(11);
     await page.waitForURL(/#search/);
@@ -81,6 +82,26 @@ test.each([
   await page.goBack();
   await page.waitForURL(/#(search|login)/);
   expect(await leftovers(page)).not.toMatch(/Anna|Rinaldi/);
+});
+
+test("a kiosk offers no file that would stay on it, and sends whoever cannot be told of a booking to the front desk", async () => {
+  run.platform.control({ settings: { kivShowReservationPrintButton: 1 } });
+  const openAppointment = async (address: string) => {
+    const page = await run.open(`${address}#reservations/print/7001`);
+    await run.signIn(page);
+    await page.getByRole("button", { name: "Cancel appointment" }).waitFor();
+    return page;
+  };
+  const files = (page: Page) => page.getByRole("button", { name: /^(Add to my calendar|Print or save)$/ }).count();
+  expect(await files(await openAppointment(""))).toBe(2);
+  const page = await openAppointment("?kiosk=7");
+  expect(await files(page)).toBe(0);
+
+  await page.evaluate((address) => location.assign(address), `#availabilities/query/${query}`);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.route(/reservations/, (route) => route.abort());
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Please do not book it again: ask at the front desk.").waitFor();
 });
 
 test("what somebody has typed at a kiosk without signing in is gone when they have walked away", async () => {

@@ -27,8 +27,11 @@ test("maintenance takes the place of the whole app, at its start and in the midd
   await page.evaluate(forgetNewerRules);
   expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
 
+  // Nobody reloads a kiosk.
+  await app.pass(61);
+  expect(await notice.count()).toBe(1);
   app.platform.control({ maintenance: false });
-  await page.reload();
+  await app.pass(61);
   await page.locator("#main-region h1, #main-region h2").first().waitFor();
   expect(await notice.count()).toBe(0);
 });

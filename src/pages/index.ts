@@ -252,6 +252,8 @@ export const pages: PageTable = {
         label: "App Menu Blog",
         icon: "qv-icon-comments-alt qv-customer-icon-blog",
         isOutside: true,
+        // The next person would stand before another site.
+        isDue: (KIV) => !KIV.isKioskKiv() || !openBlog(KIV),
         open: openBlog,
       },
     ],

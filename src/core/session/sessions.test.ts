@@ -63,6 +63,17 @@ describe("a one-time user", () => {
     expect([KIV.isLoggedIn(), place()]).toEqual([false, "profile profile/ot_registration"]);
   });
 
+  test.each([
+    ["may have an account", {}, "login"],
+    ["comes for one visit, too", { otufirst: "1" }, "profile profile/ot_registration"],
+  ])("gives way at a kiosk to the next one, who %s", async (_case, query, next) => {
+    const { KIV, signIn, place } = sessionKiv({ answers: { logout: OK }, querystring: { kiosk: "7", ...query } });
+    signIn(oneTimeUser);
+    KIV.killOneTimeSession();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(place()).toBe(next);
+  });
+
   test("takes the clock along when the session ends", async () => {
     const { KIV, signIn } = sessionKiv({ answers: { logout: OK } });
     signIn(oneTimeUser);

@@ -50,16 +50,18 @@ export function UiAreaMapCard(props: UiAreaMapCardProps) {
         <div className="ui-area-map__map" style={{ width, height: HEIGHT, backgroundImage: `url("${map}")` }}>
           {/* A background does not tell when it cannot be fetched. */}
           <img src={map} alt="" hidden onError={() => setFailed(map)} />
-          <div className="ui-area-map__button">
-            <UiRoundIconButton
-              label={t("KIV Open Map")}
-              color="tufts_blue"
-              icon="LocationArrowSolid"
-              iconColor="white"
-              iconSize="large"
-              onClick={mapOnClick ?? undefined}
-            />
-          </div>
+          {mapOnClick && (
+            <div className="ui-area-map__button">
+              <UiRoundIconButton
+                label={t("KIV Open Map")}
+                color="tufts_blue"
+                icon="LocationArrowSolid"
+                iconColor="white"
+                iconSize="large"
+                onClick={mapOnClick}
+              />
+            </div>
+          )}
         </div>
       )}
     </div>

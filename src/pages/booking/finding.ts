@@ -70,6 +70,12 @@ export async function findBooked(
 
 export type Booked = Awaited<ReturnType<typeof findBooked>>;
 
+/** Whoever leaves a kiosk hears of it nowhere else. */
+export const unansweredText = (KIV: Kiv, booking: Parameters<typeof isWithColleague>[1]): string => {
+  if (isWithColleague(KIV, booking)) return t("Kiv Booking With Colleague");
+  return t(KIV.isKioskKiv() ? "Kiosk Booking Unanswered" : "Kiv Booking Unanswered");
+};
+
 /** For the ledger of changes, which finds out about a booking whose summary was left, or loaded anew. */
 export const sentBooking: ChangeKind<SentBooking, Booked> = {
   name: "sentBooking",
@@ -82,7 +88,7 @@ export const sentBooking: ChangeKind<SentBooking, Booked> = {
   },
   words: (KIV, { requests, hasFiles }, { state }) =>
     ({
-      unknown: { msg: t(isWithColleague(KIV, { requests }) ? "Kiv Booking With Colleague" : "Kiv Booking Unanswered") },
+      unknown: { msg: unansweredText(KIV, { requests }) },
       made: { msg: foundText(requests, hasFiles), ...(hasFiles && { type: "warning" as const }) },
       notMade: { msg: t("Kiv Booking Not Made") },
     })[state as "made"] ?? {},

@@ -3,7 +3,7 @@ import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { SvgSpinner } from "../../shell/components/index.ts";
 import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../visit/store/index.ts";
-import { isWithColleague } from "./finding.ts";
+import { isWithColleague, unansweredText } from "./finding.ts";
 import { findOut, isBookingUnderWay, leaveUnknown } from "./insert.ts";
 import { useKeptForm } from "./keeping.ts";
 import { keepBooking, keepOpenForm, patientLookedUp } from "./kept-booking.ts";
@@ -45,12 +45,13 @@ function UnansweredBooking() {
   const lookAgain = useStoreAction(findOut);
   const leave = useStoreAction(leaveUnknown);
   const isUnseen = useAvailabilities((state) => isWithColleague(KIV, state));
+  const text = useAvailabilities((state) => unansweredText(KIV, state));
   const whom = useAvailabilities((state) => patientLookedUp(KIV, state));
   return (
     <div className="qv-summary">
       <UiNotice type="warning">
         {whom && <strong>{whom}: </strong>}
-        {t(isUnseen ? "Kiv Booking With Colleague" : "Kiv Booking Unanswered")}
+        {text}
       </UiNotice>
       <div className="qv-summary__sections">
         <SummaryInfo />

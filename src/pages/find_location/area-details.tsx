@@ -66,13 +66,15 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
           {address && (
             <div>
               <p>{addressLine(area)}</p>
-              <button
-                type="button"
-                className="qv-link"
-                onClick={() => void openRightMap(KIV, latitude ?? "", longitude ?? "", addressForMap(area))}
-              >
-                {t("Facility Get Direction")}
-              </button>
+              {!KIV.isKioskKiv() && (
+                <button
+                  type="button"
+                  className="qv-link"
+                  onClick={() => void openRightMap(KIV, latitude ?? "", longitude ?? "", addressForMap(area))}
+                >
+                  {t("Facility Get Direction")}
+                </button>
+              )}
             </div>
           )}
           <Markup text={area.opening_hrs} />

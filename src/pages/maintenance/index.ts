@@ -1,16 +1,37 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { addRoutes, View } from "../../screen/index.ts";
 import "../../shell/icons.ts";
 import "./maintenance.css";
 import "./maintenance.hbs";
 
+const LOOK_AGAIN = 60_000;
+
 class Maintenance extends View {
   override template = "maintenance";
+  private timer?: ReturnType<typeof setInterval>;
+
+  constructor(private readonly KIV: Kiv) {
+    super();
+  }
+
+  /** Nobody reloads a kiosk. */
+  override onShow(): void {
+    this.timer = setInterval(async () => {
+      if (!this.KIV.isMaintenanceMode) return;
+      const { result } = await this.KIV.ajaxRest({ fetch_fn: "check_recache", background: true });
+      if (result === "OK" && !this.isDestroyed) reloadPage();
+    }, LOOK_AGAIN);
+  }
+
+  override onDestroy(): void {
+    clearInterval(this.timer);
+  }
 }
 
 export function register(KIV: Kiv): void {
   const name = "MaintenanceApp";
   KIV.registerSubApp({ name, page: "maintenance", onStop: () => KIV.bodyRegion.reset() });
-  const index = () => KIV.bodyRegion.show(new Maintenance());
+  const index = () => KIV.bodyRegion.show(new Maintenance(KIV));
   KIV.addInitializer(() => addRoutes({ maintenance: () => KIV.executeAction(name, index) }));
 }

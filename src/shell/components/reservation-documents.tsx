@@ -181,7 +181,11 @@ function DocumentRow({ document, filename }: { document: UploadedDocument; filen
   };
   return (
     <div className="qv-documents__row">
-      <UiText size="medium" icon={{ name: "FileLinesLight", color: "primary" }} onClick={open}>
+      <UiText
+        size="medium"
+        icon={{ name: "FileLinesLight", color: "primary" }}
+        onClick={KIV.isKioskKiv() ? undefined : open}
+      >
         {filename}
       </UiText>
       {mayBeRemoved(KIV, document) && (

@@ -1,6 +1,7 @@
 import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
+import { whoIsHere } from "./who-is-here.ts";
 
 export type WarningType = "DIALOG_TYPE_IDLE" | "DIALOG_TYPE_ABSOLUTE" | "KIOSK_VISITOR";
 
@@ -23,20 +24,14 @@ export const warningLabel = (KIV: Kiv, { type, end }: Warning): string =>
     " ",
   );
 
-/** The next person at a kiosk reads whose session it is. */
-function whoIsHere(KIV: Kiv): string[] {
-  const { social_name, fname, lname } = KIV.getLoggedUserData() ?? {};
-  const name = [social_name || fname, lname].filter(Boolean).join(" ");
-  return KIV.isKioskKiv() ? [t("Kiosk Person", [name])] : [];
-}
-
 export function warningTexts(KIV: Kiv, type: WarningType): { lines: string[]; button: string } {
+  const person = KIV.isKioskKiv() ? [whoIsHere(KIV)] : [];
   switch (type) {
     case "DIALOG_TYPE_IDLE":
-      return { lines: [...whoIsHere(KIV), t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") };
+      return { lines: [...person, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") };
     case "DIALOG_TYPE_ABSOLUTE":
       return {
-        lines: [...whoIsHere(KIV), t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
+        lines: [...person, t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
         button: t("Kiv Got It"),
       };
     case "KIOSK_VISITOR":

@@ -3,6 +3,7 @@ import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
+import { whoIsHere } from "../../../shell/timeouts/who-is-here.ts";
 import { pause } from "../../../utilities/pending.ts";
 import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
 import "./availabilities-kiosk.hbs";
@@ -28,6 +29,7 @@ class KioskLanding extends View {
     const deadline = this.prepaid?.deadline;
     const isOpen = this.payment === "unpaid" || this.payment === "unknown";
     return {
+      person: whoIsHere(this.KIV),
       isRequest: this.isRequest,
       isDone: this.payment === "paid",
       isWarning: this.payment === "unpaid" || this.payment === "cancelled",

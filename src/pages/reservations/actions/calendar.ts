@@ -10,6 +10,8 @@ export const calendar: AppointmentAction = {
   label: () => t("Kiv Download Agenda Attachment"),
   icon: "CalendarPlusLight",
   look: { type: "text" },
-  isShown: (KIV, reservation) => !isReservationStartPast(KIV, reservation) && !isReservationCancelled(reservation),
+  // What is saved at a kiosk stays there.
+  isShown: (KIV, reservation) =>
+    !KIV.isKioskKiv() && !isReservationStartPast(KIV, reservation) && !isReservationCancelled(reservation),
   run: ({ KIV, reservation }) => addToCalendar(KIV, reservation, areaAddress(KIV, reservation)),
 };

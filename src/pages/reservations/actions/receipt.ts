@@ -14,7 +14,8 @@ export const receipt: AppointmentAction = {
   label: () => t("Kiv Reservation Print Button"),
   icon: "PrintLight",
   look: { type: "text" },
-  isShown: (KIV) => !KIV.config.isMobile() && KIV.config.isSettingOn("kivShowReservationPrintButton"),
+  isShown: (KIV) =>
+    !KIV.isKioskKiv() && !KIV.config.isMobile() && KIV.config.isSettingOn("kivShowReservationPrintButton"),
   /** The writer of such files and its typeface are large, so they come only now. */
   async run({ KIV, reservation, getState }) {
     const { printReceipt } = await KIV.retryLoad(() => import("../receipt/print.tsx"));

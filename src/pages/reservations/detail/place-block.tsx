@@ -30,7 +30,7 @@ export function PlaceBlock({ reservation }: { reservation: ReservationFields }) 
         apiKey={KIV.config.getGoogleStaticMapAPIKey(KIV)}
         {...centre}
         showMap={centre !== null}
-        mapOnClick={centre && (() => void openRightMap(KIV, centre.lat, centre.lng, address))}
+        mapOnClick={centre && !KIV.isKioskKiv() ? () => void openRightMap(KIV, centre.lat, centre.lng, address) : null}
         disablePointerEvents={KIV.isOneTimeUser()}
       />
     </>
