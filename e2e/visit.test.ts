@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { desktop, expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -146,6 +146,32 @@ test.each(sizes)("on %s a time of a later week is still there after a look at an
   await bookButton(page).click();
   await page.waitForURL(/print\/\d+/);
   await page.getByRole("main").getByText(note).waitFor();
+});
+
+test.each([
+  ["with the own insurance", FOLLOW_UP],
+  ["where that has no free times", EYE_EXAMINATION],
+])("whoever turns back at the sign-in, or signs in there, finds the week that was read, %s", async (_, service) => {
+  Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
+  const page = await app.open(listOf(service), phone);
+  const chooser = page.locator(".qv-week-chooser__days");
+  const first = await chooser.innerText();
+  await page.getByRole("button", { name: "Next week" }).first().click();
+  await expect.poll(() => chooser.innerText()).not.toBe(first);
+  const week = await chooser.innerText();
+  const chosen = await times(page).nth(1).getAttribute("value");
+  await times(page).nth(1).click();
+  await page.waitForURL(/#login/);
+  await page.goBack();
+  await chooser.getByText(week).waitFor();
+  expect(await times(page).nth(1).getAttribute("value")).toBe(chosen);
+  await times(page).nth(1).click();
+  await app.signIn(page);
+  await bookButton(page).waitFor();
+  await page.goBack();
+  await chooser.getByText(week).waitFor();
+  await page.getByRole("button", { name: "Previous week" }).first().click();
+  await chooser.getByText(first).waitFor();
 });
 
 test("the note stays when somebody else was faster", async () => {

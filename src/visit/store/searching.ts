@@ -185,12 +185,20 @@ export const showWeek =
     dispatch(setSearching(true));
     dispatch(setOpened({}));
     const answers = await request(KIV, searchOf(getState(), name), wanted);
-    const isForOthers = wanted.isPayerFilledIn && (await dispatch(needsOtherPayer(KIV, wanted, answers)));
+    // Who looks at other places has agreed to them already.
+    const isHeldBack = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, answers) === "ask";
+    const shown = isHeldBack ? [] : answers;
+    const { page, before, isPayerFilledIn } = wanted;
+    // Of a list that comes back in a later week, nothing may be free there any more, or not for this insurance.
+    const isOver = page > 1 && getState().slots.data.length === 0 && !hasTimes(shown) && !answers.some(isUnanswered);
+    const isForOthers = !isOver && isPayerFilledIn && (await dispatch(needsOtherPayer(KIV, wanted, answers)));
     const state = getState();
     if (!isStillWanted(KIV, state, name, wanted)) return;
+    if (isOver) return dispatch(showWeek(KIV, { page: 1, isPayerFilledIn }));
     if (isForOthers) {
       const route = routeWith(KIV.getCurrentRoute() ?? "", "insuranceid", "");
-      KIV.navigate(route, { trigger: true, replace: true });
+      KIV.navigate(route, { replace: true }, true);
+      KIV.forceNavigate(route, true);
       return;
     }
 
@@ -207,12 +215,8 @@ export const showWeek =
       KIV.execute("KIV:clearAlert");
     }
 
-    // Who looks at other places has agreed to them already.
-    const isHeldBack = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, answers) === "ask";
-    const shown = isHeldBack ? [] : answers;
     const week = buildRows(KIV, state, shown);
     const { start_date } = week;
-    const { page, before } = wanted;
     if (start_date && before && page > 1 && !isBefore(KIV, start_date, before)) {
       return dispatch(showWeek(KIV, { ...wanted, page: page - 1, start_date: search.startDatePages[page - 1] }));
     }
@@ -245,8 +249,8 @@ export const showWeek =
 
 /** The shown week, or the first one when nothing has been searched yet. */
 export const searchAgain =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv, isPayerFilledIn?: boolean): StoreAction<Promise<void>> =>
   (dispatch, getState) => {
     const { pageCounter: page, startDatePages } = currentSearch(getState());
-    return dispatch(showWeek(KIV, { page, start_date: startDatePages[page] }));
+    return dispatch(showWeek(KIV, { page, start_date: startDatePages[page], isPayerFilledIn }));
   };

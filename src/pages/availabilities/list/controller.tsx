@@ -4,14 +4,9 @@ import { loadWhenIdle } from "../../../kit/late-part.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
-import {
-  fetchAvailabilities,
-  isRescheduling,
-  loadAvailabilitiesSearch,
-  type SearchCriteria,
-  showWeek,
-} from "../../../visit/store/index.ts";
+import { isRescheduling, loadAvailabilitiesSearch, type SearchCriteria } from "../../../visit/store/index.ts";
 import { AvailabilitiesPage } from "./page.tsx";
+import { searchNotedWeek } from "./shown-week.ts";
 
 export interface SlotListOptions {
   querystringObj: SearchCriteria;
@@ -43,9 +38,7 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isPayerFill
   }
   const { store } = app;
   // Before the page is drawn, so that the platform already searches in the meantime.
-  const reading =
-    store?.getState().slots.data.length === 0 &&
-    store.dispatch(isPayerFilledIn ? showWeek(KIV, { page: 1, isPayerFilledIn }) : fetchAvailabilities(KIV));
+  const reading = store?.getState().slots.data.length === 0 && store.dispatch(searchNotedWeek(KIV, isPayerFilledIn));
   // While somebody reads the free times, the pages to which they lead arrive. An appointment that is moved needs none.
   if (empty(querystringObj.reservationid)) {
     void Promise.resolve(reading).then(() => loadWhenIdle(() => import("../../booking/index.ts")));

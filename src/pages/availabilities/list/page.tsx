@@ -16,6 +16,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { MobileFormProvider, useTimesForm } from "./mobile-form.ts";
+import { useNotedWeek } from "./shown-week.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
 import {
   MultipleSolutionList,
@@ -108,6 +109,7 @@ export function AvailabilitiesPage() {
   useStepsOfHistory();
   useFreshTimes();
   useKeptPlace(KIV, !isLoading);
+  useNotedWeek();
   const isMobile = useTimesForm();
   return <MobileFormProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <Variant />}</MobileFormProvider>;
 }
