@@ -15,7 +15,7 @@
  * | selectAvailability, moving | | the question whether to move the appointment |
  * | confirmUpdate (`send-move.ts`) | the move | the appointment's page; a taken slot: the week again |
  * | setView, backToDefaultView, showNeighbourSolutions, setToggle | | rows from the answers that are there |
- * | handleBackButton | | the default view; from there the search, or where the move began |
+ * | handleBackButton | | the searched slots; from there the search, or where the move began |
  * | reloadForPatient, forgetResults | | no rows: the list searches when it is shown next |
  * | sendDeferredRequest | that the clinic contacts the patient | an alert, the clinic's own form, or sign-in |
  * | handOffToLogin, saveBookingHandOff | | the chosen slot in the session store |

@@ -161,7 +161,7 @@ const searchLater =
     if (isStillWanted(KIV, getState(), name, wanted)) await dispatch(showWeek(KIV, { ...wanted }));
   };
 
-const hasTimes = (answers: readonly SlotAnswer[]): boolean =>
+export const hasTimes = (answers: readonly SlotAnswer[]): boolean =>
   answers.some((answer) => slotsOf(answer).length + solutionsOf(answer).length > 0);
 
 /** Whether an answer says nothing about free times. */

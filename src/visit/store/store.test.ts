@@ -132,7 +132,7 @@ describe("a search", () => {
   });
 
   it("offers other places when the chosen one has nothing free", async () => {
-    const { run, next, state, times } = open({ areaid: "3", start_date: "01/03/2026" });
+    const { run, next, state, times, visits } = open({ areaid: "3", start_date: "01/03/2026" });
     run(store.fetchAvailabilities);
     await next().answer(found([]));
     expect(state()).toMatchObject({ isSearching: false, neighbourDialog: false });
@@ -146,12 +146,15 @@ describe("a search", () => {
     expect(times()).toEqual(["05/03 09:00"]);
     run(store.nextWeek);
     expect(next().query.start_date).toBe("12/03/2026");
-    run(store.handleBackButton);
+    run(store.backToDefaultView);
     expect(state()).toMatchObject({
       currentAvailabilitiesView: store.DEFAULT_VIEW,
       isSearching: false,
       slots: { data: [] },
     });
+    run(store.showNeighbourSolutions);
+    run(store.handleBackButton);
+    expect(visits).toMatchObject([["search", expect.stringContaining("areaid")]]);
   });
 
   it("goes on with other places once the patient has agreed to see them", async () => {

@@ -8,7 +8,7 @@ import { readVisit } from "../visit.ts";
 import { changeSponsoredResources, searches, setCurrentView, setNeighbourDialog, setOpened } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { buildRows } from "./rows.ts";
-import { drawWeek, showWeek } from "./searching.ts";
+import { drawWeek, hasTimes, showWeek } from "./searching.ts";
 import { currentSearch, searchNameOf } from "./selectors.ts";
 import {
   type AvailabilitiesView,
@@ -122,12 +122,12 @@ export function searchRoute(KIV: Kiv): string | null {
   return criteria ? `query/${encodeQuery(criteria)}` : null;
 }
 
-/** Back from another view to the searched slots, and from these to the search with its criteria. */
+/** Back from another view to the searched slots, where there are any, and from these to the search with its criteria. */
 export const handleBackButton =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const state = getState();
-    if (state.currentAvailabilitiesView !== DEFAULT_VIEW) {
+    if (state.currentAvailabilitiesView !== DEFAULT_VIEW && hasTimes(state.availabilities.rawResponse)) {
       dispatch(backToDefaultView(KIV));
       return;
     }
