@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
@@ -28,12 +29,11 @@ export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Rec
   const { return: now } = answer;
   // Staff have rights of their own, and appointments that are found in another way.
   const isStaff = KIV.isAdminLoggedIn();
-  if (answer.result !== "OK" || !now)
-    return isStaff && isMovedKnown(KIV, resid) ? "movable" : leaveMove(KIV, answer.msg);
-  if (isReservationCancelled(now)) return leaveMove(KIV, t("Kiv Move Cancelled"), { resid, userid });
+  if (answer.result !== "OK" || !now) return isStaff && isMovedKnown(KIV, resid) ? "movable" : endMove(KIV, answer.msg);
+  if (isReservationCancelled(now)) return endMove(KIV, t("Kiv Move Cancelled"), { resid, userid });
   if (isStaff && empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations")))
-    return leaveMove(KIV, t("Kiv Move Not Allowed"), { resid, userid });
-  if (!isStaff && empty(now.is_reschedulable)) return leaveMove(KIV, t("Kiv Move Too Late"), { resid, userid });
+    return endMove(KIV, t("Kiv Move Not Allowed"), { resid, userid });
+  if (!isStaff && empty(now.is_reschedulable)) return endMove(KIV, t("Kiv Move Too Late"), { resid, userid });
   const prevReservation = { ...now, resid };
   KIV.localStorage.set("rescheduleReservation", prevReservation);
   const { store } = KIV.AvailabilitiesApp;
@@ -42,20 +42,29 @@ export async function recallMoved(KIV: Kiv, resid: Id, userid?: Id): Promise<Rec
   return "movable";
 }
 
-function leaveMove(KIV: Kiv, msg?: string, moved?: { resid: Id; userid?: Id | undefined }): "ended" {
-  const alert = { type: "warning", msg } as const;
+interface Moved {
+  resid: Id;
+  userid?: Id | undefined;
+}
+
+function endMove(KIV: Kiv, msg?: string, moved?: Moved): "ended" {
   KIV.clearResponseCacheItemsByJsonFn("reservations");
+  leaveMove(KIV, { type: "warning", msg }, moved);
+  return "ended";
+}
+
+/** Leads to the appointment, or to all of them: there is nothing left to do here for whoever goes back. */
+export function leaveMove(KIV: Kiv, alert: AlertOptions, moved?: Moved): void {
   // Opened once more, its page would stand twice in the browser's history, and the first way back seem to do nothing.
-  if (moved && window.history.length > 1 && KIV.getLastPageRoute().endsWith(`/print/${pathSegment(moved.resid)}`)) {
+  const isFromIts = moved && KIV.getLastPageRoute().endsWith(`/print/${pathSegment(moved.resid)}`);
+  if (isFromIts && window.history.state?.isFromList) {
     KIV.once("subapp:start", () => KIV.execute("KIV:alert", alert));
     window.history.back();
-    return "ended";
+    return;
   }
-  // Going back would only lead here again.
   KIV.navigate("", { trigger: false, replace: true });
   if (moved) KIV.goToPrintReservation(moved.resid, empty(moved.userid) ? undefined : moved.userid, alert);
   else KIV.goToMyReservations(undefined, alert);
-  return "ended";
 }
 
 export const clearRescheduleDialog =

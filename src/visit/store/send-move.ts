@@ -12,7 +12,7 @@ import { type MovedAnswer, move, movedVisit } from "../move.ts";
 import { type Availability, bookingFieldsOf, SLOT_IS_GONE } from "../slot.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
-import { recallMoved } from "./moving.ts";
+import { leaveMove, recallMoved } from "./moving.ts";
 import { searchAgain } from "./searching.ts";
 
 /** A portal's centres number their services each in their own way. */
@@ -84,7 +84,7 @@ const sendMove =
         const isTaken = SLOT_IS_GONE.includes(result.answer?.exception);
         if (result.state === "made") {
           handOver(KIV, result, resid);
-          KIV.goToPrintReservation(resid, userid, alert);
+          leaveMove(KIV, alert, { resid, userid });
           // It may have been cancelled in another window since, which says more than the refusal.
         } else if (result.state !== "refused" || isTaken || (await recallMoved(KIV, resid, userid)) !== "ended") {
           outcome.tell(alert);
