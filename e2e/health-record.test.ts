@@ -211,6 +211,18 @@ test("whose a relative's document is stands on its page, where it is sent, and i
   await page.getByLabel("ID number of Teresa Rinaldi").waitFor();
 });
 
+test("whoever has sent a document goes back from it, and not to the form", async () => {
+  const page = await openRecord(classic, "/episodes/8302");
+  await page.getByText("Cholesterol test result").click();
+  await page.getByRole("link", { name: "Share" }).click();
+  await page.getByRole("textbox", { name: /^Email/ }).fill("doctor@demo.example");
+  await button(page, "Send").click();
+  await page.getByText("We have sent the document to doctor@demo.example.").waitFor();
+  await waitForRoute(page, "/documents/9201");
+  await page.goBack();
+  await waitForRoute(page, "/episodes/8302");
+});
+
 test("a document that is on its way appears by itself, and a lost one can be asked for again", async () => {
   const page = await openRecord(classic, "/documents/9206");
   await page.getByText("We are fetching this document").waitFor();

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { journeys } from "./journey.ts";
+import { hook, journeys } from "./journey.ts";
 
 const app = journeys();
 
@@ -67,4 +67,21 @@ test("whoever has asked a doctor leaves the conversations by going back, and fin
 
   for (let steps = 0; steps < 5 && (await place(page)) !== "#contactus"; steps += 1) await page.goBack();
   await page.getByRole("button", { name: /^Reason/ }).waitFor();
+});
+
+test("whoever has moved an appointment goes back to all of them, not to the times for moving it again", async () => {
+  const page = await app.open("#reservations");
+  await app.signIn(page);
+  const main = page.getByRole("main");
+  await hook(page, "res-7003").getByRole("button").first().click();
+  await main.getByRole("button", { name: "Change date" }).click();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
+  await page.getByText("Your appointment has been moved.").waitFor();
+  await page.waitForURL(/print\/7003/);
+  await page.goBack();
+  await hook(page, "res-7003").waitFor();
 });

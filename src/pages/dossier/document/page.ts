@@ -12,6 +12,7 @@ import { type DocumentSharing, isShareActive, sharesByEmail } from "../../../hea
 import { trackDocument } from "../../../health-record/tracking.ts";
 import { loadViewerAhead } from "../../../health-record/viewer/ahead.ts";
 import { templates } from "../../../screen/index.ts";
+import { openFromList } from "../../../shell/list-place.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, goTo, routes } from "../app.ts";
@@ -78,6 +79,10 @@ export class DocumentPage extends RecordView {
       "click #dossier_document_download": () => this.withToken(({ token }) => this.download(token)),
       "click #dossier_document_saveInDropbox": () => this.withToken(({ token }) => this.save(token)),
       "click .js-fetch-again": () => this.fetchContent(),
+      "click #dossier_document_sendByEmail": (event: Event) => {
+        event.preventDefault();
+        openFromList(this.KIV, () => goTo(this.KIV, routes.sharing(this.userid, this.document.downloadid)));
+      },
     };
   }
 

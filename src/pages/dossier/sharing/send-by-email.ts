@@ -15,9 +15,10 @@ import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepic
 import { t } from "../../../phrases/translator.ts";
 import type { SharedDocument } from "../../../services/sharing.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
-import { type DossierApp, documentBehind, goTo, leadTo, routes } from "../app.ts";
+import { type DossierApp, documentBehind, leadTo, routes } from "../app.ts";
 import { findDocument, leaveUnknownDocument } from "../document/document.ts";
 import { documentTexts, rowState } from "../episode/documents.ts";
 import { serviceOf } from "../lists/kinds.ts";
@@ -218,8 +219,13 @@ function conclude(KIV: Kiv, view: SendByEmail, outcome: Outcome, answer: ShareAn
     view.clear();
     passOnLink(KIV, link);
   } else {
-    goTo(KIV, view.documentRoute);
-    KIV.execute("KIV:alert", { type: "success", msg });
+    // The form is done, and no place to go back to.
+    const tell = () => KIV.execute("KIV:alert", { type: "success", msg });
+    if (goBackToList(KIV)) KIV.once("route:action", tell);
+    else {
+      leadTo(KIV, view.documentRoute);
+      tell();
+    }
   }
 }
 
