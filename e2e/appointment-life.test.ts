@@ -201,7 +201,7 @@ test("whoever has come by a link to a service moves another appointment with tha
   expect(await idOf(page)).toMatch(new RegExp(`^${FOLLOW_UP}-`));
 });
 
-test("the browser's way back from a moved appointment moves it again, and books no other", async () => {
+test("the browser's way forward from a moved appointment moves it again, and books no other", async () => {
   const page = await openTimes();
   await nextWeek(page);
   await times(page).first().click();
@@ -218,7 +218,7 @@ test("the browser's way back from a moved appointment moves it again, and books 
   };
   await button(page, "Change date").click();
   await move();
-  await page.goBack();
+  await page.goForward();
   await move();
   const calls = app.platform.log().map(({ call }) => call.replace(/\d+$/, ""));
   expect(calls.filter((call) => /^(POST|PUT) reservations/.test(call))).toEqual([

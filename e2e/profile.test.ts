@@ -1,6 +1,6 @@
 import type { Page, Route } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const run = journeys();
 
@@ -267,14 +267,22 @@ test("staff without a telephone number give one before anything else", async () 
   await page.getByLabel("Find a patient").waitFor();
 });
 
-test("whoever opens the profile by the menu can go back", async () => {
-  const page = await run.open("#reservations", phone);
+test("whoever opens the profile by the menu can go back, and a part of it leads back to its row", async () => {
+  const page = await run.open("#reservations", { ...phone, height: 480 });
   await run.signIn(page);
   await page.getByRole("article").first().waitFor();
   await hook(page, "menu-bottom-bar").click();
   await page.getByText("My profile").filter({ visible: true }).click();
   await page.waitForURL(/#profile\/edit/);
   await page.getByRole("heading", { name: "My profile" }).waitFor();
+  const row = page.getByRole("button", { name: "Change my password" });
+  for (const goBack of [() => page.goBack(), () => page.getByRole("button", { name: "Back to profile" }).click()]) {
+    await row.click();
+    await page.waitForURL(/#profile\/password/);
+    await goBack();
+    await page.waitForURL(/#profile\/edit/);
+    await expect.poll(() => isSeen(row)).toBe(true);
+  }
   await page.goBack();
   await page.getByRole("article").first().waitFor();
 });

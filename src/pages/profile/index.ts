@@ -6,6 +6,7 @@ import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
 import { formatCommunicationData } from "./communication.ts";
 import { profileGuard } from "./guard.ts";
+import { goBackToProfile } from "./parts.ts";
 import { type Screen, screenOpener } from "./screen.ts";
 
 export interface ProfileApp extends SubApp {
@@ -124,6 +125,7 @@ export function register(KIV: Kiv): void {
   KIV.on("profile:new", show("profile/register", newProfile));
   const openProfile = show("profile/edit", editProfile);
   KIV.on("profile:edit", () => {
+    if (goBackToProfile(KIV)) return;
     if (KIV.canNavigateToPage("profile", "profile/edit")) openProfile();
     // Where the clinic hides the profile, its parts that are open lead back to whatever wanted them.
     else KIV.goToAnchorPage(null, KIV.getFirstActivePage().page);

@@ -56,8 +56,8 @@ function endMove(KIV: Kiv, msg?: string, moved?: Moved): "ended" {
 /** Leads to the appointment, or to all of them: there is nothing left to do here for whoever goes back. */
 export function leaveMove(KIV: Kiv, alert: AlertOptions, moved?: Moved): void {
   // Opened once more, its page would stand twice in the browser's history, and the first way back seem to do nothing.
-  const isFromIts = moved && KIV.getLastPageRoute().endsWith(`/print/${pathSegment(moved.resid)}`);
-  if (isFromIts && window.history.state?.isFromList) {
+  const { isFromList } = window.history.state ?? {};
+  if (isFromList && moved && KIV.getLastPageRoute().endsWith(`/print/${pathSegment(moved.resid)}`)) {
     KIV.once("subapp:start", () => KIV.execute("KIV:alert", alert));
     window.history.back();
     return;

@@ -60,7 +60,7 @@ function handOver(KIV: Kiv, { answer, now }: Result<ReservationFields>, resid: I
   if (reservation) {
     const moved = { ...reservation, id: resid };
     store.set("last_reservation_modified", moved);
-    // The browser's back button leads here again: that list must move the appointment once more, and not book another.
+    // The browser's forward button leads here again: that list must move the appointment once more, and not book another.
     store.set("rescheduleReservation", moved);
     if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
     if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);

@@ -42,7 +42,10 @@ function clinic({ password = accepted, profile = accepted as ResponseEnvelope | 
     config: { getInstanceConfig: () => "" },
   });
   KIV.commands.setHandler("KIV:alert", (alert) => step("alert")(alert?.type, alert?.msg));
-  KIV.on("profile:edit", step("reopen"));
+  KIV.on("profile:edit", () => {
+    step("reopen")();
+    KIV.trigger("route:action");
+  });
   KIV.on("header:show", step("header"));
   return { KIV, steps };
 }

@@ -3,10 +3,12 @@ import { useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { changePageFromList, useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { SignOutButton } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
+import { openPart } from "../parts.ts";
 import { listRelatives } from "../relatives/settings.ts";
 import { mayStoreCard, StoredCardRow } from "./stored-card-row.tsx";
 import "../form/profile-form.css";
@@ -24,12 +26,12 @@ function FamilyRow() {
     <LinkRow
       icon="UserGroupLight"
       about={relatives.map(({ name }) => name).join(", ")}
-      onClick={() => KIV.trigger("profile:family:list")}
+      onClick={() => openPart(KIV, () => KIV.trigger("profile:family:list"))}
     >
       {t("Family Members")}
     </LinkRow>
   ) : (
-    <LinkRow icon="UserPlusLight" onClick={() => KIV.trigger("profile:family:new")}>
+    <LinkRow icon="UserPlusLight" onClick={() => openPart(KIV, () => KIV.trigger("profile:family:new"))}>
       {t("Add Relatives")}
     </LinkRow>
   );
@@ -56,7 +58,7 @@ function NotificationsRow({ hasNew }: { hasNew: boolean }) {
       icon="BellLight"
       className="qv-hidden-lg"
       isMarked={hasNew}
-      onClick={() => KIV.changePage("notifications")}
+      onClick={() => void changePageFromList(KIV, "notifications", "")}
     >
       {t("App Title Inbox")}
     </LinkRow>
@@ -80,7 +82,7 @@ function PrivacyRow({ user }: { user: UserFields }) {
     <LinkRow
       icon="ShieldQuarteredLight"
       about={privacyParts(KIV)}
-      onClick={() => KIV.trigger("profile:advanced_options")}
+      onClick={() => openPart(KIV, () => KIV.trigger("profile:advanced_options"))}
       e2eid="goto-profile-advanced-options"
     >
       {t("Privacy")}
@@ -96,6 +98,7 @@ interface OverviewProps {
 /** A patient's profile opens with what it holds; each part has a page of its own. */
 export function Overview({ user, hasNewNotifications }: OverviewProps) {
   const KIV = useKiv();
+  useKeptPlace(KIV);
   const { fname, lname, lname_2, phone, email } = user;
   const name = [fname, lname, lname_2].filter((part) => !empty(part)).join(" ");
   return (
@@ -105,7 +108,7 @@ export function Overview({ user, hasNewNotifications }: OverviewProps) {
         <LinkRow
           icon="UserLight"
           about={[name, phone, email].filter((part) => !empty(part)).join("\n")}
-          onClick={() => KIV.navigate("profile/details", { trigger: true })}
+          onClick={() => openPart(KIV, () => KIV.navigate("profile/details", { trigger: true }))}
           e2eid="profile-details"
         >
           {t("Kiv Profile My Details")}
@@ -116,7 +119,7 @@ export function Overview({ user, hasNewNotifications }: OverviewProps) {
         <InsuranceRow />
         <LinkRow
           icon="LockLight"
-          onClick={() => KIV.navigate("profile/password", { trigger: true })}
+          onClick={() => openPart(KIV, () => KIV.navigate("profile/password", { trigger: true }))}
           disabled={wholeNumber(user.cannot_edit) === 1}
           e2eid="profile-password"
         >

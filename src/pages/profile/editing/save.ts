@@ -1,17 +1,11 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import type { AlertOptions } from "../../../core/page/commands.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
 import { newPassword, ownData } from "../changes.ts";
 import type { FormHandle, Submission } from "../form/index.tsx";
+import { reopenProfile } from "../parts.ts";
 import { changesOf, saveChanges, sendRecord } from "../saving.ts";
 import { parseEmptyData } from "../validation/index.ts";
-
-/** Opened afterwards, the page would take away what is said. */
-function reopen(KIV: Kiv, alert: AlertOptions): void {
-  KIV.trigger("profile:edit");
-  KIV.execute("KIV:alert", alert);
-}
 
 /** True when the platform has taken the password; otherwise the person knows why not. */
 async function changePassword(KIV: Kiv, password: string, form: FormHandle, isAll: boolean): Promise<boolean> {
@@ -22,7 +16,7 @@ async function changePassword(KIV: Kiv, password: string, form: FormHandle, isAl
     send: (outcome) => KIV.getLoggedUser().updatePassword({ password }, outcome),
     show({ state }, alert, outcome) {
       if (state !== "made") outcome.tell(alert);
-      else if (isAll) reopen(KIV, alert);
+      else if (isAll) reopenProfile(KIV, alert);
     },
   });
   // A second "Save" must not change it again: the clinic may forbid the same password twice.
@@ -51,7 +45,7 @@ export async function saveEditedProfile(KIV: Kiv, submission: Submission, form: 
       if (["fname", "lname", "lname_2"].some((name) => name in data)) KIV.trigger("header:show");
       const language = KIV.checkUserLanguage();
       if (language) KIV.changePage("profile", "profile/edit", { alert, language });
-      else reopen(KIV, alert);
+      else reopenProfile(KIV, alert);
     },
   });
 }

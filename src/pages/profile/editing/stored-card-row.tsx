@@ -6,6 +6,7 @@ import { storedCard } from "../../../records/payment-cards.ts";
 import type { StoredPayment, UserFields } from "../../../records/user.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { LinkRow } from "../link-row.tsx";
+import { openPart } from "../parts.ts";
 
 /** Some clinics let only people whose identity is certified leave a card. */
 export function mayStoreCard(KIV: Kiv, { user_payment_info }: UserFields): boolean {
@@ -34,7 +35,7 @@ export function StoredCardRow({ user }: { user: UserFields }) {
         icon="CreditCardRegular"
         className={brand && `card-number-${brand}`}
         disabled={wholeNumber(user.cannot_edit) === 1}
-        onClick={() => KIV.trigger("profile:payment_method")}
+        onClick={() => openPart(KIV, () => KIV.trigger("profile:payment_method"))}
         about={[card && describe(card), about].filter(Boolean).join("\n")}
         e2eid="profile-stored-card"
       >

@@ -5,6 +5,7 @@ import type { View } from "../../../screen/index.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { CardModel, PaymentData } from "../../payment/index.ts";
+import { reopenProfile } from "../parts.ts";
 import type { Screen } from "../screen.ts";
 
 /** Known to the platform, or of use to the provider's form only. */
@@ -33,10 +34,7 @@ export const paymentMethod: Screen<void> = async (KIV) => {
   const payment_data = KIV.getLoggedUserDataField("user_payment_info")?.payment_data as PaymentData | undefined;
   const provider = await loadProvider(KIV, cardModel(KIV).method, payment_data);
   if (!provider) {
-    return () => {
-      KIV.trigger("profile:edit");
-      KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Stored Card Unavailable") });
-    };
+    return () => reopenProfile(KIV, { type: "danger", msg: t("Kiv Stored Card Unavailable") });
   }
 
   const { ProviderView, ProviderUtilities } = provider;

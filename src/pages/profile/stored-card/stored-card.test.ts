@@ -41,6 +41,7 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
   });
   KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
   KIV.on("profile:payment_method", reopened).on("profile:edit", reopened);
+  KIV.on("profile:edit", () => KIV.trigger("route:action"));
   const open = async () => {
     const view = (await paymentMethod(KIV, undefined)) as CardForm | undefined;
     if (view) show(view);
