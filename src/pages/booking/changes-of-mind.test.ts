@@ -21,6 +21,7 @@ import { showBookingSummary } from "./controller.tsx";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking } from "./kept-booking.ts";
 import { selectPatient } from "./patient/choose-patient.ts";
+import { isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
 import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
@@ -370,4 +371,21 @@ it.each([
   const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
   expect(data).toMatchObject({ userid: memberid, ...expected });
   expect("prescription_code" in (data ?? {})).toBe("prescription_code" in expected);
+});
+
+it.each([
+  ["its own patient, who has to bring it", "ANN A1", [true, false]],
+  ["another patient", "LEO6", [false, true]],
+])("a set of services says that it is booked without the prescription, also for %s", (_, idnumber, expected) => {
+  const app = bookingKiv({}, { isAdminLoggedIn: () => true });
+  app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ANN A1" });
+  const selectedUser = { firstRow: "", secondRow: "", memberid: "6", raw: { memberid: "6", idnumber } };
+  const state = {
+    ...withSlots(app, slot()).getState(),
+    isMultiple: true,
+    selectedAvailabilities: [slot(), slot({ id: "s2", insurance_prescription_code_enabled: 1 })],
+    bookingData: { userid: "6" },
+  };
+  const chosen = { ...state, searchPatient: { ...state.searchPatient, selectedUser } };
+  expect([isPrescriptionLeftOut(app.KIV, chosen), isPrescriptionOfOther(app.KIV, chosen)]).toEqual(expected);
 });

@@ -87,8 +87,9 @@ export const goesWithPrescription = (KIV: Kiv, slot: Availability): boolean =>
   !empty(slot.insurance_prescription_code_enabled) || !empty(prescribedFor(KIV, { activityid: slot.activityid }));
 
 /** The prescription that these times were searched with, as far as the clinic wants to know it. */
-export function searchedPrescription(KIV: Kiv, [slot, ...more]: readonly Availability[]): ReservationRequest {
-  if (!slot || more.length || !(goesWithPrescription(KIV, slot) || asksForPrescription(KIV, slot))) return {};
+export function searchedPrescription(KIV: Kiv, slots: readonly Availability[]): ReservationRequest {
+  const slot = slots.find((one) => goesWithPrescription(KIV, one) || asksForPrescription(KIV, one));
+  if (!slot) return {};
   const { activityid } = slot;
   const searched = prescriptionOf(KIV, { ...KIV.AvailabilitiesApp.searchObject?.attributes, activityid });
   const names = (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]));
@@ -113,6 +114,12 @@ export function isPrescriptionOfOther(
     ? notPrescribed.some((id) => String(id) === String(userid))
     : String(prescribedid) !== String(userid);
 }
+
+/** Only a single appointment takes its prescription along: whoever books several needs it at the clinic. */
+export const isPrescriptionLeftOut = (KIV: Kiv, state: AvailabilitiesState): boolean =>
+  state.isMultiple &&
+  !empty(searchedPrescription(KIV, state.selectedAvailabilities).prescription_code) &&
+  !isPrescriptionOfOther(KIV, state);
 
 /** What a slot costs at the centre with its surcharges, in cents. */
 export const cashPrice = ({ activityPrice, surcharges }: Availability): number =>

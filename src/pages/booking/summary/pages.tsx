@@ -15,7 +15,7 @@ import {
 } from "../patient/index.ts";
 import { PaymentOptions } from "../payment-options/payment-options.tsx";
 import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
-import { isUnpayable, returnToAvailabilities } from "../rules.ts";
+import { isPrescriptionLeftOut, isUnpayable, returnToAvailabilities } from "../rules.ts";
 import { UntrustedRequestButton } from "../untrusted/request-button.tsx";
 import { ALERT_PLACE, SummaryAlertDialog, SummaryBanners } from "./banners.tsx";
 import { BookButton } from "./book-button.tsx";
@@ -41,12 +41,14 @@ const Title = ({ children }: { children: string }) => (
 /** What the patient fills in, and the button that books. */
 function BookingForm() {
   const KIV = useKiv();
+  const isPrescriptionMissing = useAvailabilities((state) => isPrescriptionLeftOut(KIV, state));
   return (
     <>
       <UiDivider />
       <WaitingListCheckbox />
       <AnnouncementsSection />
       {KIV.isAdminLoggedIn() ? <OperatorPatientSection /> : <BookForSection />}
+      {isPrescriptionMissing && <UiNotice type="warning">{t("Kiv Prescription Left Out")}</UiNotice>}
       <InsuranceCardNumber />
       <CommunicationContactsSection />
       <AdditionalInfo />
