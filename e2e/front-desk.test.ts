@@ -251,10 +251,16 @@ test("the next caller's form is empty; what was left unfinished says so", async 
   await page.goBack();
   await button(page, "Register a new patient").click();
   await expect.poll(() => firstName.inputValue()).toBe("");
-  expect(await page.getByText("Not saved yet").count()).toBe(0);
+  // Staff may only have looked whether the clinic knows her.
+  await page.getByText("Not saved yet: Lucia").waitFor();
+  await expectNoBarriers(page);
+  await button(page, "Continue").click();
+  await expect.poll(() => firstName.inputValue()).toBe("Lucia");
 
   await page.goBack();
-  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  await page.getByLabel("Find a patient").fill("Rinaldi Anna");
+  await page.keyboard.press("Enter");
+  await patientBar(page).getByText("Anna Rinaldi").waitFor();
   // Whoever types on looks for the next patient.
   await page.getByLabel("Find a patient").click();
   await page.keyboard.type("Petra");

@@ -1,6 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
+import { readDraft } from "../core/session/drafts.ts";
 
 const CURRENT = "newPatientForm";
+const DRAFT = "patient-new";
 
 /** The form that opens next is for somebody else, and holds nothing of the caller before. */
 export const startNewPatient = (KIV: Kiv): void => void KIV.localStorage.set(CURRENT, String(Date.now()));
@@ -11,6 +13,21 @@ export const startNewPatient = (KIV: Kiv): void => void KIV.localStorage.set(CUR
  */
 export function newPatientDraft(KIV: Kiv): string {
   const newPatient = window.history.state?.newPatient ?? KIV.localStorage.get(CURRENT) ?? "";
-  window.history.replaceState({ ...window.history.state, newPatient }, "");
-  return `patient-new${newPatient}`;
+  return openDraft(`${DRAFT}${newPatient}`);
+}
+
+export function openDraft(draft: string): string {
+  window.history.replaceState({ ...window.history.state, newPatient: draft.slice(DRAFT.length) }, "");
+  return draft;
+}
+
+/** Of the others who were begun and not saved, the latest: staff may only have looked whether the clinic knows them. */
+export function unfinishedPatient(KIV: Kiv, open: string): { draft: string; name: string } | undefined {
+  const begun = Object.entries(KIV.localStorage.get("drafts") ?? {}).map(([draft, { at }]) => {
+    const { fname, lname } = readDraft(KIV, draft);
+    return { draft, at, name: [fname, lname].filter(Boolean).join(" ") };
+  });
+  return begun
+    .filter(({ draft, name }) => draft.startsWith(DRAFT) && draft !== open && name)
+    .sort((one, other) => other.at - one.at)[0];
 }

@@ -14,7 +14,7 @@ import { useKiv } from "../kiv-context.ts";
 import { UiPopover } from "../overlays/popover.tsx";
 import { usePortions } from "../use-portions.ts";
 import { type ClickOutsideProps, withClickOutside } from "../with-click-outside.tsx";
-import { getPatients, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
+import { getPatients, type PatientSearchRow, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
 import "./patient-search-field.css";
 
 interface PatientSearchFieldProps extends ClickOutsideProps {
@@ -56,6 +56,21 @@ function SearchField(props: PatientSearchFieldProps) {
   const isFixed = !empty(KIV.querystring.userid);
   const field = () => row?.querySelector("input");
   const wasInField = useRef(false);
+  const entered = useRef("");
+
+  const choose = (patient: PatientSearchRow) => {
+    dispatch(setSelectedUser(patient));
+    returnFocus(field());
+    if (open) toggle?.();
+  };
+  /** Enter chooses the only patient found, also when it was pressed before the answer came. */
+  const chooseOnly = (): boolean => {
+    const [only, ...others] = patients.data;
+    const isFound = patients.status === ApiStatus.fulfilled && patients.searched === text && entered.current === text;
+    if (!only || others.length > 0 || !isFound || !isSearched || selectedUser) return false;
+    choose(only);
+    return true;
+  };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
   useEffect(() => {
@@ -70,6 +85,7 @@ function SearchField(props: PatientSearchFieldProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the search, whoever closed it meanwhile
   useEffect(() => {
+    if (chooseOnly()) return;
     const isDone = patients.status === ApiStatus.fulfilled || patients.status === ApiStatus.rejected;
     if ((isDone && isSearched && !selectedUser) !== open) toggle?.();
   }, [patients.status]);
@@ -105,6 +121,11 @@ function SearchField(props: PatientSearchFieldProps) {
         onMouseDown={(event) => {
           wasInField.current = event.currentTarget === document.activeElement;
         }}
+        onKeyDown={({ key }) => {
+          if (key !== "Enter") return;
+          entered.current = text;
+          chooseOnly();
+        }}
         // A second click is for whoever wants to change the name.
         onClick={(event) => selectedUser && !wasInField.current && event.currentTarget.select()}
       />
@@ -112,16 +133,7 @@ function SearchField(props: PatientSearchFieldProps) {
         {isListed && !patients.error && patients.data.length > 0 && t("Kiv Patients Found", [patients.data.length])}
       </span>
       <UiPopover open={isListed} anchorEl={row} sameWidthOfAnchor maxHeight="min(50vh, 24rem)">
-        <Results
-          patients={patients}
-          searched={text}
-          nobody={noResultPlaceholder}
-          onChoose={(patient) => {
-            dispatch(setSelectedUser(patient));
-            returnFocus(field());
-            toggle?.();
-          }}
-        />
+        <Results patients={patients} searched={text} nobody={noResultPlaceholder} onChoose={choose} />
       </UiPopover>
     </div>
   );

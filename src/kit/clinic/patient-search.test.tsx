@@ -174,6 +174,23 @@ test("the field searches from three letters on, once the typing rests, and holds
   expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
 });
 
+test.each([
+  ["the only patient found", ["Anna"], "Anna Rossi"],
+  ["none of several", ["Anna", "Hannah"], "anna"],
+])("Enter chooses %s, whether the answer has come or not", async (_, names, chosen) => {
+  for (const isEarly of [true, false]) {
+    const { KIV, ajaxRest, store } = clinic();
+    ajaxRest.mockResolvedValue(found(...names));
+    const field = drawField(KIV, store);
+    fireEvent.change(field, { target: { value: "anna" } });
+    if (isEarly) fireEvent.keyDown(field, { key: "Enter" });
+    await wait(400);
+    if (!isEarly) fireEvent.keyDown(field, { key: "Enter" });
+    expect(field.value).toBe(chosen);
+    cleanup();
+  }
+});
+
 test("a patient who arrives late does not take the place of what is being typed", async () => {
   const { KIV, ajaxRest, store } = clinic();
   let answer = (_: ResponseEnvelope) => {};

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { slotKiv } from "../../../visit/testing.ts";
-import { type AgendaBooking, appointmentText, buildAgendaGrid } from "./agenda-grid.ts";
+import { type AgendaBooking, appointmentText, buildAgendaGrid, isOutsideHours } from "./agenda-grid.ts";
 
 const { KIV } = slotKiv();
 const monday = [
@@ -18,17 +18,19 @@ test("a day shows its whole hours by the quarter", () => {
   expect([hours[0], hours[1], hours.at(-1)]).toEqual([8 * 60, 8 * 60 + 15, 14 * 60]);
 });
 
-test("a day without working hours is empty", () => {
-  expect(buildAgendaGrid(KIV, monday, [visit("09:00", "09:30")], 3)).toEqual({ hours: [], bookings: [] });
+test("on a day without working hours every appointment is outside them", () => {
+  const { hours, bookings } = buildAgendaGrid(KIV, monday, [visit("09:00", "09:30")], 3);
+  expect([hours, bookings.map(isOutsideHours)]).toEqual([[], [true]]);
 });
 
 test.each([
-  ["before the opening", visit("07:30", "08:30"), -30, 60, false],
+  ["before the opening", visit("07:30", "08:30"), -30, 60, true],
   ["up to the closing", visit("13:30", "14:00"), 330, 30, false],
   ["beyond the closing", visit("13:30", "14:15"), 330, 45, true],
-])("an appointment %s is placed by its minutes", (_, booking, topUnits, heightUnits, isAfterClosing) => {
+])("an appointment %s is placed by its minutes", (_, booking, topUnits, heightUnits, isOutside) => {
   const { bookings } = buildAgendaGrid(KIV, monday, [booking], 1);
-  expect(bookings).toMatchObject([{ topUnits, heightUnits, infos: { isAfterClosing } }]);
+  expect(bookings).toMatchObject([{ topUnits, heightUnits }]);
+  expect(bookings.map(isOutsideHours)).toEqual([isOutside]);
 });
 
 test("an appointment tells only what can be read", () => {

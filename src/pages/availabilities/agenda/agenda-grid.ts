@@ -49,7 +49,7 @@ export interface AgendaGrid {
 const HOUR = 60;
 const STEP = 15;
 
-/** The doctor's day between its first and last whole hour; empty on a day without working hours. */
+/** The doctor's day between its first and last whole hour. On a day off there are no hours, and all appointments are outside. */
 export function buildAgendaGrid(
   KIV: Kiv,
   workingTimes: readonly WorkingTime[],
@@ -59,8 +59,8 @@ export function buildAgendaGrid(
   const day = workingTimes.filter((row) => wholeNumber(row.weekday) === wholeNumber(weekday));
   const opening = Math.min(...day.map((row) => Math.floor(wholeNumber(row.startTime) / HOUR) * HOUR));
   const closing = Math.max(...day.map((row) => Math.ceil(wholeNumber(row.endTime) / HOUR) * HOUR));
-  if (!Number.isFinite(opening) || !Number.isFinite(closing) || closing < opening) return { hours: [], bookings: [] };
-  const hours = Array.from({ length: (closing - opening) / STEP + 1 }, (_, position) => opening + position * STEP);
+  const marks = closing >= opening ? (closing - opening) / STEP + 1 : 0;
+  const hours = Array.from({ length: marks }, (_, position) => opening + position * STEP);
   return {
     hours,
     bookings: bookings.map((booking) => {
@@ -77,6 +77,9 @@ export function buildAgendaGrid(
     }),
   };
 }
+
+/** The grid has no place for it, and whoever calls a doctor's patients must not miss it. */
+export const isOutsideHours = ({ topUnits, infos }: PlacedBooking): boolean => topUnits < 0 || infos.isAfterClosing;
 
 const filled = (parts: readonly unknown[]): string[] => parts.filter((part) => !empty(part)).map(String);
 

@@ -5,7 +5,7 @@ import { UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
-import { type AgendaGrid, appointmentText, type PlacedBooking, patientText } from "./agenda-grid.ts";
+import { type AgendaGrid, appointmentText, isOutsideHours, type PlacedBooking, patientText } from "./agenda-grid.ts";
 import { loadResourceAgenda } from "./requests.ts";
 import "./agenda.css";
 
@@ -80,45 +80,67 @@ export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDial
 const SCALE = 5;
 
 function AgendaDay({ grid: { hours, bookings }, areaid }: { grid: AgendaGrid; areaid: Id }) {
-  if (hours.length === 0) return <UiNotice>{t("Kiv Agenda Day Off")}</UiNotice>;
+  const outside = bookings.filter(isOutsideHours);
   return (
-    <div className="qv-doctor-day">
-      <ol className="qv-agenda__hours">
-        {hours.map((minutes) => (
-          <li key={minutes}>{minutesToTime(minutes)}</li>
-        ))}
-      </ol>
-      <AgendaBookingsColumn bookings={bookings} areaid={areaid} />
-    </div>
+    <>
+      {hours.length === 0 && <UiNotice>{t("Kiv Agenda Day Off")}</UiNotice>}
+      {outside.length > 0 && (
+        <UiNotice type="warning" customClass="qv-agenda__outside">
+          <strong>{t("Kiv Agenda Outside Hours")}</strong>
+          <ul>
+            {outside.map((booking) => (
+              <li key={keyOf(booking)}>
+                <BookingText booking={booking} areaid={areaid} />
+              </li>
+            ))}
+          </ul>
+        </UiNotice>
+      )}
+      {hours.length > 0 && (
+        <div className="qv-doctor-day">
+          <ol className="qv-agenda__hours">
+            {hours.map((minutes) => (
+              <li key={minutes}>{minutesToTime(minutes)}</li>
+            ))}
+          </ol>
+          <AgendaBookingsColumn bookings={bookings} areaid={areaid} />
+        </div>
+      )}
+    </>
   );
 }
 
+const keyOf = ({ infos }: PlacedBooking) => `${infos.startTime} ${infos.memberid} ${infos.legacyid}`;
+
 function AgendaBookingsColumn({ bookings, areaid }: { bookings: readonly PlacedBooking[]; areaid: Id }) {
-  const KIV = useKiv();
-  const questions = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid) ?? {};
-  const shown = bookings.filter(({ topUnits, infos }) => topUnits >= 0 && !infos.isAfterClosing);
+  const shown = bookings.filter((booking) => !isOutsideHours(booking));
   if (shown.length === 0) return null;
   return (
     <ul className="qv-agenda__bookings">
-      {shown.map(({ heightUnits, topUnits, infos }) => {
-        const appointment = appointmentText(infos, questions);
-        const patient = patientText(infos, hidesContacts(KIV));
-        return (
-          <li
-            key={`${infos.startTime} ${infos.memberid} ${infos.legacyid}`}
-            style={{ top: SCALE * topUnits, height: SCALE * heightUnits }}
-          >
-            <strong>
-              {infos.startTime} - {infos.endTime}
-            </strong>{" "}
-            <span>
-              {appointment}
-              {appointment && patient && ", "}
-            </span>
-            <span>{patient}</span>
-          </li>
-        );
-      })}
+      {shown.map((booking) => (
+        <li key={keyOf(booking)} style={{ top: SCALE * booking.topUnits, height: SCALE * booking.heightUnits }}>
+          <BookingText booking={booking} areaid={areaid} />
+        </li>
+      ))}
     </ul>
+  );
+}
+
+function BookingText({ booking: { infos }, areaid }: { booking: PlacedBooking; areaid: Id }) {
+  const KIV = useKiv();
+  const questions = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid) ?? {};
+  const appointment = appointmentText(infos, questions);
+  const patient = patientText(infos, hidesContacts(KIV));
+  return (
+    <>
+      <strong>
+        {infos.startTime} - {infos.endTime}
+      </strong>{" "}
+      <span>
+        {appointment}
+        {appointment && patient && ", "}
+      </span>
+      <span>{patient}</span>
+    </>
   );
 }

@@ -1,12 +1,12 @@
-import { useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { findEarlier } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { kitView, useKiv } from "../../../kit/index.ts";
+import { kitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
-import { newPatientDraft } from "../../../staff/new-patient.ts";
+import { newPatientDraft, openDraft, unfinishedPatient } from "../../../staff/new-patient.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMatch } from "../duplicates/index.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
@@ -76,7 +76,14 @@ function InsuranceRow({ patient }: { patient: UserFields }) {
   );
 }
 
-function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }) {
+interface PatientFormProps {
+  patient?: UserFields;
+  draft: string;
+  /** Stands below the title. */
+  children?: ReactNode;
+}
+
+function PatientForm({ patient, draft, children }: PatientFormProps) {
   const KIV = useKiv();
   const [matches, setMatches] = useState<ListedMatch[]>([]);
   const [conflicts, setConflicts] = useState<Conflict[]>();
@@ -142,9 +149,12 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
         submitLabel={t("Save")}
         slots={{
           top: (
-            <h1 className="qv-card__title">
-              {patient ? `${patient.fname ?? ""} ${patient.lname ?? ""}` : t("Kiv New Patient")}
-            </h1>
+            <>
+              <h1 className="qv-card__title">
+                {patient ? `${patient.fname ?? ""} ${patient.lname ?? ""}` : t("Kiv New Patient")}
+              </h1>
+              {children}
+            </>
           ),
           afterName: patient && <InsuranceRow patient={patient} />,
         }}
@@ -162,7 +172,30 @@ function PatientForm({ patient, draft }: { patient?: UserFields; draft: string }
   );
 }
 
-export const newProfile: Screen<void> = (KIV) => kitView(KIV, <PatientForm draft={newPatientDraft(KIV)} />);
+/** The form is empty for the next caller, and leads back to one who was not finished. */
+function NewPatient({ first }: { first: string }) {
+  const KIV = useKiv();
+  const [draft, setDraft] = useState(first);
+  const unfinished = unfinishedPatient(KIV, draft);
+  return (
+    <PatientForm key={draft} draft={draft}>
+      {unfinished && (
+        <UiNotice>
+          <div className="qv-profile__unsaved">
+            <span>
+              <strong>{t("Kiv Profile Not Saved")}</strong>: {unfinished.name}
+            </span>
+            <UiButton type="light" size="small" onClick={() => setDraft(openDraft(unfinished.draft))}>
+              {t("Kiv New Patient Continue")}
+            </UiButton>
+          </div>
+        </UiNotice>
+      )}
+    </PatientForm>
+  );
+}
+
+export const newProfile: Screen<void> = (KIV) => kitView(KIV, <NewPatient first={newPatientDraft(KIV)} />);
 
 export const editProfile: Screen<{ id: string }> = async (KIV, { id }) => {
   const patient = await findUser(KIV, id);
