@@ -68,6 +68,7 @@ test("a move and a cancellation whose answers are lost are found out about", asy
   await cancel(page);
   await page.getByText("Your appointment is cancelled.").waitFor();
   await button(page, "Book again").waitFor();
+  expect(await page.getByText("Add a document").count()).toBe(0);
 });
 
 test("an earlier time that is only offered is no second appointment until it is taken", async () => {

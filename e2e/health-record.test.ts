@@ -47,7 +47,7 @@ test.each(everywhere)("a patient reads a result in %s, from the menu on", async 
   await page.getByLabel(/I have read the terms/).waitFor();
   await expectNoBarriers(page);
   await front.acceptTerms(page);
-  await page.getByLabel("Result code").waitFor();
+  await page.getByLabel("Report number").waitFor();
   await expectNoBarriers(page);
   await front.proveIdentity(page);
   const code = page.getByLabel("Code", { exact: true });
@@ -197,8 +197,12 @@ test("whose a relative's document is stands on its page, where it is sent, and i
   await page.getByText("Cholesterol test").waitFor();
   await goTo(page, newer, "dossier/user/1002/documents/9221");
   await page.getByRole("main").getByText("Leo Rinaldi").waitFor();
-  await newer.shareByLink(page);
   const dialog = page.getByRole("dialog");
+  await button(page, "Send by email").click();
+  await dialog.getByLabel("Who should get it?").fill("doctor@example.org");
+  await dialog.getByRole("button", { name: "Send", exact: true }).click();
+  await page.getByText("We have sent the document to doctor@example.org.").waitFor();
+  await newer.shareByLink(page);
   await dialog.getByText("Vaccination record").waitFor();
   await dialog.getByText("Leo Rinaldi").waitFor();
   app.platform.control({ delay: 1500 });

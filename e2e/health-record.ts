@@ -42,7 +42,7 @@ export const classic: FrontEnd = {
     await button(page, "Accept").click();
   },
   async proveIdentity(page) {
-    await page.getByLabel("Result code").fill("9201");
+    await page.getByLabel("Report number").fill("9201");
     await page.getByLabel("ID number").fill("wrong");
     await button(page, "Continue").click();
     await mismatch(page);
@@ -81,10 +81,10 @@ export const newer: FrontEnd = {
     await button(page, "Accept").click();
   },
   async proveIdentity(page) {
-    await page.getByLabel("Result code").fill("1");
+    await page.getByLabel("Report number").fill("1");
     await button(page, "Continue").click();
     await mismatch(page);
-    await page.getByLabel("Result code").fill("9201");
+    await page.getByLabel("Report number").fill("9201");
     await button(page, "Continue").click();
   },
   chooseResult: (page) => page.getByText("Cholesterol test").click(),

@@ -155,6 +155,17 @@ describe("a payment page of the provider", () => {
     await button(page, "Pay now").waitFor();
     expect(await page.getByText(/do not pay again/).count()).toBe(0);
     expect(await statusOf(page, "7206")).toBe(0);
+
+    // Nobody knows what became of an attempt that was left by the browser's way back.
+    await button(page, "Pay now").click();
+    await button(page, PAY).click();
+    await button(page, "Cancel and go back").waitFor();
+    await page.goBack();
+    await button(page, PAY).click();
+    await button(page, "Cancel and go back").click();
+    await page.waitForURL(/#reservations/);
+    await page.getByText("You have begun to pay for this appointment").waitFor();
+    expect(await page.getByText("You have not paid for the appointment yet.").count()).toBe(0);
   });
 
   it("opens in a frame, and nobody is asked to pay again before the clinic hears of the money", async () => {

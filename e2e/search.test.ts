@@ -105,6 +105,12 @@ test("services are found by their other names, and a notice says how to prepare"
   await dialog.getByRole("button", { name: "Close" }).click();
   await search(page).waitFor();
   expect(criteria(page).activityid).toBe("801");
+
+  // It does not pay for physiotherapy, which the clinic offers.
+  await choose(page, questions.pays, "Fondo Adige");
+  await list(page, questions.service).click();
+  await box.fill("physio");
+  await page.getByText("Nothing found with “Fondo Adige”.").waitFor();
 });
 
 test("a service that can only be requested offers that, also after signing in", async () => {

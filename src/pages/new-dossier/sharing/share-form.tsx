@@ -29,8 +29,8 @@ interface ShareFormProps {
   document: DossierDocumentFields;
   /** By e-mail the platform writes to the recipient; a link is the patient's to pass on. */
   way: ShareWay;
-  /** The mail is on its way. */
-  onSent(): void;
+  /** The mail is on its way; `msg` is what the platform says of it. */
+  onSent(msg: string | undefined): void;
 }
 
 export function ShareForm({ document, way, onSent }: ShareFormProps) {
@@ -87,7 +87,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
     trackDocument(KIV, "Share");
     unsent.taken(words);
     if (!outcome.isHere()) tellShared(KIV, outcome, answer);
-    else if (byMail) onSent();
+    else if (byMail) onSent(answer.msg);
     else setLink(answer.download_sharing_link ?? "");
   };
 

@@ -63,9 +63,9 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
     // The form was opened again while its document was on the way: what has been sent stands there no longer.
     if (!unsent.read()) setIsOpen(false);
   });
-  const onSent = () => {
+  const onSent = (msg: string | undefined) => {
     close();
-    KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });
+    KIV.execute("KIV:alert", { type: "success", msg });
     void getDocumentShares();
   };
 

@@ -3,6 +3,7 @@ import { UiDivider, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 
@@ -23,6 +24,8 @@ export function documentRights(KIV: Kiv): { showUploadButton: boolean; showDocum
 export function DocumentsBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const rights = documentRights(KIV);
+  // Nobody needs anything for a visit that does not take place.
+  if (isReservationCancelled(reservation)) rights.showUploadButton = false;
   if (!rights.showUploadButton && !rights.showDocuments) return null;
   return (
     <>

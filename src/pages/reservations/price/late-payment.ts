@@ -27,11 +27,13 @@ export const isPaymentUnderWay = (KIV: Kiv, reservation: ReservationFields): boo
 /** The appointment with what the patient has just paid, for which the provider may have led back here. */
 export function useOwnPayment(reservation: ReservationFields): ReservationFields {
   const KIV = useKiv();
-  const { end, known } = useMemo(() => {
-    const told = takeProviderEnd(KIV, keyOf(reservation));
-    return { end: told, known: visitWithOwnPayment(KIV, reservation) };
+  const { isUnpaid, known } = useMemo(() => {
+    const key = keyOf(reservation);
+    const end = takeProviderEnd(KIV, key);
+    // An earlier attempt may still have paid, as the page says beside the button.
+    return { isUnpaid: end === "unpaid" && !findUnderWay(KIV, key), known: visitWithOwnPayment(KIV, reservation) };
   }, [KIV, reservation]);
-  const isCalledOff = end === "unpaid" && isPayButtonVisible(KIV, known);
+  const isCalledOff = isUnpaid && isPayButtonVisible(KIV, known);
   useEffect(() => {
     if (isCalledOff) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Reservation Cancelled Payment") });
   }, [KIV, isCalledOff]);

@@ -10,6 +10,8 @@ export interface DropdownOptions {
   id: string;
   entries: Entry[];
   onChoose(entry: Entry): void;
+  /** What is said when no entry fits, where there is more to say than that. */
+  nothingText?(): string | undefined;
   hasSearch?: boolean;
   /** `false`: whoever listens to the search box sets the entries that fit. */
   filters?: boolean;
@@ -87,7 +89,7 @@ export function dropdown(options: DropdownOptions): Dropdown {
 
   const filter = () => {
     const isFound = list.filter(filters ? searchBox.value : "");
-    nothing.textContent = isFound ? "" : t("Kiv Entity Not Found");
+    nothing.textContent = isFound ? "" : (options.nothingText?.() ?? t("Kiv Entity Not Found"));
     pointAt(list.activeId());
   };
 

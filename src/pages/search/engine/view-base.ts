@@ -2,6 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { showMarkup } from "../../../shell/show-markup.ts";
+import { readVisit } from "../../../visit/visit.ts";
 import { type Dropdown, dropdown, type Entry } from "../dropdown/dropdown.ts";
 import type { Item } from "./base.ts";
 import "./search_field.hbs";
@@ -92,6 +93,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
         hasSearch: this.hasSearch,
         filters: this.filters,
         focusesSearch: !KIV.config.isMobile() && !window.matchMedia?.("(pointer: coarse)").matches,
+        nothingText: () => this.nothingText(),
         onChoose: (entry) => {
           KIV.searchRun.forgetWarning();
           entry.choose?.();
@@ -100,6 +102,12 @@ export abstract class ViewBase<Entries extends List = List> extends View {
       place.replaceChildren(this.dropdown.el);
     }
     this.showAboutChoice();
+  }
+
+  /** Not everything that the clinic offers can be had with every insurance. */
+  private nothingText(): string | undefined {
+    const payer = readVisit(this.KIV, "answers")?.insurance?.fields.insurance_title;
+    return payer && this.options.widget_kind !== "Insurance" ? t("Kiv Nothing With Payer", [payer]) : undefined;
   }
 
   /** Once for each list. */
