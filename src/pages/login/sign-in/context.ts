@@ -80,8 +80,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const titleKey = panelTitleKey(wayBack(KIV), config.allowFamilies());
   // Within the sentence a label that stands alone elsewhere begins small, but not "ID number".
   const within = (text: string) => text.replace(/^\p{Lu}(?=\p{Ll})/u, (letter) => letter.toLowerCase());
-  const either = (one: string, other: string) =>
-    acceptsIdNumber ? `${t(one)} ${t("Or")} ${within(t(other))}` : t(one);
+  const [address, password] = [t("Email address or Mobile number"), t("Password")];
   const otherWays = waysIn(KIV);
   return {
     ...otherWays,
@@ -90,8 +89,8 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
     userName: names.find((name) => !empty(name)) ?? "",
-    userLabel: either("Email address or Mobile number", "Idnumber"),
-    passwordLabel: either("Password", "Ticket"),
+    userLabel: acceptsIdNumber ? t("Kiv Sign In Name", [address, within(t("Idnumber"))]) : address,
+    passwordLabel: acceptsIdNumber ? `${password} ${t("Or")} ${within(t("Ticket"))}` : password,
     factorLabel: isOn(factor?.enabled) ? factor?.placeholder?.trim() : undefined,
     relativeText:
       familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
