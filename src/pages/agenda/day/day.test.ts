@@ -61,6 +61,9 @@ test("the day goes by its clock, and the next patient is the one who is due", ()
   expect(ids(list)).toBe("colleague morning noon afternoon tomorrow");
   const next = (time: string) => nextAppointment(clinic(), list, Date.parse(`2026-06-15T${time}+02:00`))?.resid;
   expect(["08:00", "09:20", "12:10", "13:20"].map(next)).toEqual(["colleague", "morning", "noon", undefined]);
+  // Nobody has taken that time yet.
+  const withOffer = [appointment("offered", "9:20 am", { replaceable_resid: "noon" }), ...list.slice(1)];
+  expect(nextAppointment(clinic(), withOffer, Date.parse("2026-06-15T09:20+02:00"))?.resid).toBe("morning");
   const headDoctor = clinic({ isAdvancedResourceLoggedIn: yes });
   expect(nextAppointment(headDoctor, list, Date.parse("2026-06-15T08:00+02:00"))?.resid).toBe("morning");
 

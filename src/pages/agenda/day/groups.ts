@@ -1,7 +1,7 @@
 import { formatInstanceDate, toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isReservationActive, isReservationCompleted } from "../../../records/reservation-status.ts";
+import { isOnlyOffered, isReservationActive, isReservationCompleted } from "../../../records/reservation-status.ts";
 import { startMinutes } from "./operations.ts";
 
 export interface DayGroup {
@@ -42,6 +42,7 @@ export function nextAppointment(KIV: Kiv, items: readonly ReservationFields[], n
       !isColleagues(KIV, one) &&
       isReservationActive(one) &&
       !isReservationCompleted(one) &&
+      !isOnlyOffered(one) &&
       startMinutes(one) > minutes - LATE,
   );
 }
