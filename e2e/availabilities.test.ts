@@ -177,6 +177,7 @@ test.each(sizes)("on %s several services are searched together, changed and chos
   await clinic.signIn(page);
   await page.getByText(`${start} - Cardiology visit`).waitFor();
   await page.getByText(`${second} - Dermatology visit`).waitFor();
+  await page.getByText("Salus Mutua", { exact: true }).waitFor();
 });
 
 test("a busy platform is asked again when the patient wants to wait", async () => {

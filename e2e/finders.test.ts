@@ -176,6 +176,20 @@ test.each(sizes)(
     await expectNoBarriers(page);
     expect(await number.inputValue()).toBe("050A0000");
 
+    // Its only service is taken at once, with the insurance that takes prescriptions.
+    await number.fill("050A00987654321");
+    await submit.click();
+    await main(page).getByText("Dermatology visit").waitFor();
+    await main(page).getByText("Regional health service").waitFor();
+    // Any other one can be chosen in its place, and is paid as ever.
+    await page.getByRole("button", { name: "Clear" }).last().click();
+    await main(page).getByText("Salus Mutua").waitFor();
+    await page.getByRole("button", { name: /^Which service/ }).click();
+    await page.getByRole("option", { name: "Cardiology" }).waitFor();
+    await page.goto(page.url().replace(/#.*/, "#prescriptions"));
+    await page.getByRole("button", { name: "Use another prescription" }).click();
+
+    await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
     await number.fill("050A00246813579");
     await submit.click();
     const service = (name: string) => main(page).getByRole("button", { name });
@@ -193,16 +207,6 @@ test.each(sizes)(
     await page.waitForURL(/print\/\d+|payment\/pay/);
     await page.goto(page.url().replace(/#.*/, "#prescriptions"));
     await expect.poll(() => service("Follow-up visit").isDisabled()).toBe(true);
-    await page.getByRole("button", { name: "Use another prescription" }).click();
-
-    // Its only service is taken at once, and can be taken back for any other one.
-    await number.fill("050A00987654321");
-    await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
-    await submit.click();
-    await main(page).getByText("Dermatology visit").waitFor();
-    await page.getByRole("button", { name: "Clear" }).last().click();
-    await page.getByRole("button", { name: /^Which service/ }).click();
-    await page.getByRole("option", { name: "Cardiology" }).waitFor();
   },
 );
 

@@ -5,10 +5,11 @@ import { scheduleInfo } from "../demo/settings.ts";
 import { found } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Call, type Endpoint, rest } from "../kernel/endpoint.ts";
-import { flag, text } from "../kernel/fields.ts";
+import { type Fields, flag, text } from "../kernel/fields.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
 import { criteriaFields, distinct, fittingOffers, isDoctorHidden, type Offer, worksAt } from "./criteria.ts";
 import { kilometres, searchedPosition } from "./distance.ts";
+import { listedPrice } from "./prices.ts";
 import { requestForm, requestWay } from "./request-way.ts";
 import { freeTimes } from "./schedule.ts";
 
@@ -17,7 +18,7 @@ const sign = (on: boolean) => (on ? "1" : "0");
 const offers = ({ clinic, data, person }: Call): Offer[] =>
   fittingOffers(clinic, data, flag(person?.is_allowed_to_see_hidden_entities));
 
-const activityRecord = (clinic: Clinic, activity: Activity, typologyTitle: string) => ({
+const activityRecord = (clinic: Clinic, activity: Activity, typologyTitle: string, criteria: Fields) => ({
   id: activity.activityid,
   activityid: activity.activityid,
   activityTitle: activity.activityTitle,
@@ -36,8 +37,7 @@ const activityRecord = (clinic: Clinic, activity: Activity, typologyTitle: strin
   isHiddenResource: sign(activity.typologyid === "80"),
   isHiddenResourceByActivity: sign(activity.typologyid === "80"),
   isHiddenResourceByInsurance: "0",
-  price: activity.price,
-  isHiddenPriceByInsurance: 0,
+  ...listedPrice(clinic, activity, criteria),
   tags: "",
   ...requestWay(clinic, activity),
   app_request_enable: sign(activity.byRequest),
@@ -60,10 +60,10 @@ const withOtherNames = (record: ReturnType<typeof activityRecord>) => [
 ];
 
 /** A set of services stands among them, and looks like one. */
-const setEntry = (clinic: Clinic, set: ServiceSet, typologyTitle: string) => {
+const setEntry = (clinic: Clinic, set: ServiceSet, typologyTitle: string, criteria: Fields) => {
   const [first] = catalogue(clinic).activities.filter(({ activityid }) => activityid === set.activityids[0]);
   return {
-    ...(first && activityRecord(clinic, first, typologyTitle)),
+    ...(first && activityRecord(clinic, first, typologyTitle, criteria)),
     id: set.activityid,
     activityid: set.activityid,
     activityTitle: set.activityTitle,
@@ -159,7 +159,7 @@ export const catalogueLists: Endpoint[] = [
     const services = offered.flatMap((activity) => {
       const title = titles.get(activity.typologyid) ?? "";
       const record = {
-        ...activityRecord(call.clinic, activity, title),
+        ...activityRecord(call.clinic, activity, title, call.data),
         isHiddenResourceByInsurance: sign(isDoctorHidden(call.clinic, call.data)),
       };
       const own = flag(call.data.include_waiting_times) ? { ...record, ...waitingTime(call, activity) } : record;
@@ -167,7 +167,7 @@ export const catalogueLists: Endpoint[] = [
     });
     const isOffered = (id: string) => offered.some(({ activityid }) => activityid === id);
     const sets = flag(call.data.includeBundles) ? serviceSets.filter((set) => set.activityids.every(isOffered)) : [];
-    return [...services, ...sets.map((set) => setEntry(call.clinic, set, titles.get(set.typologyid) ?? ""))];
+    return [...services, ...sets.map((set) => setEntry(call.clinic, set, titles.get(set.typologyid) ?? "", call.data))];
   }),
 
   list("typologies", "", (call) => {

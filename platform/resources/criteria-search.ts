@@ -4,10 +4,11 @@ import { bookedWithPrescription, prescriptions, type ServiceSet, serviceSets } f
 import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { flag, text } from "../kernel/fields.ts";
+import { type Fields, flag, text } from "../kernel/fields.ts";
 import { criteriaFields, distinct, fittingOffers, isDoctorHidden } from "./criteria.ts";
+import { listedPrice } from "./prices.ts";
 
-const serviceOf = (clinic: Clinic, activityid: string) => {
+const serviceOf = (clinic: Clinic, activityid: string, criteria: Fields = {}) => {
   const { activities, typologies } = catalogue(clinic);
   const activity = activities.find((one) => one.activityid === activityid);
   const typology = typologies.find((one) => one.typologyid === activity?.typologyid);
@@ -16,12 +17,11 @@ const serviceOf = (clinic: Clinic, activityid: string) => {
     activityTitle: activity?.activityTitle ?? "",
     typologyid: typology?.typologyid ?? "",
     typologyTitle: typology?.typologyTitle ?? "",
-    price: activity?.price ?? 0,
-    isHiddenPriceByInsurance: 0,
+    ...listedPrice(clinic, activity, criteria),
   };
 };
 
-const setRecord = (clinic: Clinic, { closed, ...set }: ServiceSet) => ({
+const setRecord = (clinic: Clinic, { closed, ...set }: ServiceSet, criteria: Fields) => ({
   activityid: set.activityid,
   activityTitle: set.activityTitle,
   typologyTitle: catalogue(clinic).typologies.find((one) => one.typologyid === set.typologyid)?.typologyTitle ?? "",
@@ -32,7 +32,7 @@ const setRecord = (clinic: Clinic, { closed, ...set }: ServiceSet) => ({
   bundle: set.activityids.map((activityid) => {
     const isClosed = closed?.activityid === activityid;
     return {
-      ...serviceOf(clinic, activityid),
+      ...serviceOf(clinic, activityid, criteria),
       bundle_error: isClosed ? "NOT_BOOKABLE" : "",
       bundle_msg: isClosed ? closed.reason : "",
     };
@@ -62,7 +62,7 @@ export const criteriaSearch: Endpoint[] = [
     ({ clinic, path, data }) => {
       const set = serviceSets.find((one) => one.activityid === path.id);
       if (!set) throw refusal("This is no set of services.");
-      return ok({ ...setRecord(clinic, set), isHiddenResourceByInsurance: isDoctorHidden(clinic, data) ? 1 : 0 });
+      return ok({ ...setRecord(clinic, set, data), isHiddenResourceByInsurance: isDoctorHidden(clinic, data) ? 1 : 0 });
     },
   ),
 

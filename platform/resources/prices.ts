@@ -1,5 +1,8 @@
 import type { Activity, Amount } from "../demo/activities.ts";
-import type { Insurance } from "../demo/insurances.ts";
+import { catalogue } from "../demo/catalogue.ts";
+import { type Insurance, selfPayer } from "../demo/insurances.ts";
+import type { Clinic } from "../kernel/clinic.ts";
+import { type Fields, text } from "../kernel/fields.ts";
 
 const cents = (amount: number) => Math.round(amount * 100);
 
@@ -44,3 +47,13 @@ export const reductionFields = ({ reduction, reduced }: Price) =>
         discounted_label: reduction.label,
       }
     : {};
+
+/** What a list of services says of a price: that of the insurance it is asked for. */
+export function listedPrice(clinic: Clinic, activity: Activity | undefined, criteria: Fields) {
+  const searched = text(criteria.insuranceid) || selfPayer;
+  const insurance = catalogue(clinic).insurances.find((one) => one.insuranceid === searched);
+  return {
+    price: activity && insurance ? priceOf(activity, insurance).list / 100 : 0,
+    isHiddenPriceByInsurance: insurance?.hidesPrice ? 1 : 0,
+  };
+}

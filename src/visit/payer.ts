@@ -1,5 +1,6 @@
 import type { Flag, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { prescribedFor } from "../records/prescribed.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 import { questions, type VisitFields } from "./answers.ts";
@@ -27,6 +28,26 @@ export const isPayerNamed = (criteria: object): boolean =>
 const isOwnKnown = (KIV: Kiv, { userid }: VisitFields): boolean =>
   isForAccountOwner(KIV, userid) && lastInsurance(KIV) !== undefined;
 
+/** Whether a service is searched with a prescription, which leads to the insurance that takes it. */
+export function isPrescribed(KIV: Kiv, criteria: VisitFields): boolean {
+  const isCovered = !empty(criteria.activityid) && !empty(prescribedFor(KIV, criteria));
+  return isCovered || !empty(criteria.prescription_code);
+}
+
+/**
+ * Which of the clinic's insurances a prescribed service is searched with: one that takes prescriptions, the patient's own
+ * before any other. Nothing where only the patient can tell.
+ */
+export function insuranceForPrescription<Insurance>(
+  insurances: readonly Insurance[],
+  takesPrescriptions: (insurance: Insurance) => boolean,
+  isOwn: (insurance: Insurance) => boolean,
+): Insurance | undefined {
+  const takers = insurances.filter(takesPrescriptions);
+  const [only, ...others] = takers;
+  return (only ? takers : insurances).find(isOwn) ?? (others.length === 0 ? only : undefined);
+}
+
 /**
  * What a search or a link asks for, paid with the account owner's last insurance where nobody has said anything of it. What
  * is named wins, and an empty `insuranceid` says "not even my own".
@@ -37,9 +58,7 @@ export function withLastInsurance<Fields extends object>(
   forced: object = KIV.querystring,
 ): Fields {
   const isNamed = isPayerNamed(criteria) || isPayerNamed(forced);
-  // A prescription leads to the insurance that takes it.
-  const isPrescribed = [criteria, forced].some((fields) => !empty((fields as VisitFields).prescription_code));
-  const isOpen = !("insuranceid" in criteria) && !isNamed && !isPrescribed;
+  const isOpen = !("insuranceid" in criteria) && !isNamed && !isPrescribed(KIV, { ...criteria, ...forced });
   const isOwn = isOwnKnown(KIV, criteria) && isForAccountOwner(KIV, (forced as VisitFields).userid);
   return isOpen && isOwn ? { ...criteria, insuranceid: lastInsurance(KIV) } : criteria;
 }

@@ -32,6 +32,8 @@ export interface ChosenTime {
   lang: string;
   /** It was found for an insurance that somebody has named. */
   isPayerChosen?: boolean;
+  /** The app has done so, with the patient's own: another price was shown before. */
+  isPayerFilledIn?: boolean;
 }
 
 /** What was typed for a booking, for when the person comes back to it. */

@@ -5,6 +5,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { findService } from "../../visit/deferred/service.ts";
+import { withoutOpenPayer } from "../../visit/payer.ts";
 import { changeVisit, readVisit } from "../../visit/visit.ts";
 
 declare module "../../core/kiv.ts" {
@@ -39,7 +40,9 @@ export async function nameAnew(KIV: Kiv, search: SearchObject): Promise<void> {
 export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   /** What every appointment of the booking shares with the first. */
   const commonQuery = () =>
-    KIV.searchObjects?.length ? encodeFormData(KIV.searchObjects.getQuerystringParams()) : undefined;
+    KIV.searchObjects?.length
+      ? encodeFormData(withoutOpenPayer(KIV, KIV.searchObjects.getQuerystringParams()))
+      : undefined;
 
   const add = (search: SearchObject, keepsRunning = false) => {
     KIV.searchObjects ??= new SearchObjectList();
@@ -70,7 +73,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
   /** The slot page takes the services of the whole booking from its route, so that a reload and a link keep them. */
   const wholeBooking = (list: SearchObjectList) =>
     encodeFormData({
-      ...list.getQuerystringParams(),
+      ...withoutOpenPayer(KIV, list.getQuerystringParams()),
       all_activityids: list.pluck("activityid"),
       all_typologyids: list.pluck("typologyid"),
       ...(list.some((search) => !empty(search.get("resourceid"))) && { all_resourceids: list.pluck("resourceid") }),
@@ -80,7 +83,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     const [first, second] = KIV.searchObjects?.models ?? [];
     if (first && !second) {
       // One appointment is an ordinary search, and whoever comes back finds it chosen.
-      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(first.toQuerystring())}`;
+      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodeFormData(withoutOpenPayer(KIV, first.attributes)))}`;
       KIV.navigate(route, { replace: true, trigger: false }, true);
       dropSearchList(KIV);
     }

@@ -1,4 +1,5 @@
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { insuranceForPrescription } from "../../../visit/payer.ts";
 import {
   CRITERION_PRESELECTED_INSURANCE,
   CRITERION_PRESELECTED_RESOURCE,
@@ -55,11 +56,11 @@ function restored(criterion: Criterion, data: Item[], groups: Item[] | null, set
   return byId(data, id);
 }
 
-/** Marks the one insurance that takes a prescription, for whoever searches with one. */
-export function suggestPrescribed(insurances: Item[]): Item[] {
-  const takesPrescription = ({ raw }: Item) => wholeNumber(raw?.prescription_code_enabled) === 1;
-  if (insurances.filter(takesPrescription).length !== 1) return insurances;
-  return insurances.map((one) => (takesPrescription(one) ? { ...one, isSuggested: true } : one));
+/** Marks the insurance that takes a prescription, for whoever searches with one. */
+export function suggestPrescribed(insurances: Item[], own: string): Item[] {
+  const takesPrescriptions = ({ raw }: Item) => wholeNumber(raw?.prescription_code_enabled) === 1;
+  const suggested = insuranceForPrescription(insurances, takesPrescriptions, ({ id }) => id === own);
+  return insurances.map((one) => (one === suggested ? { ...one, isSuggested: true } : one));
 }
 
 /** The list leaves no choice: one entry, besides those that stand for none or for a position. */

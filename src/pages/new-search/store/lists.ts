@@ -1,5 +1,6 @@
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { isPrescribed } from "../../../visit/payer.ts";
+import { isForAccountOwner } from "../../../visit/visit.ts";
 import { suggestPrescribed } from "../criteria/auto-choice.ts";
 import { DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
@@ -15,6 +16,7 @@ import {
   NOT_LOADED,
 } from "../requests.ts";
 import { levelQuery, oneLevelQuery } from "./list-queries.ts";
+import { remembered } from "./route.ts";
 import type { Search } from "./search.ts";
 
 export interface CriterionList {
@@ -70,8 +72,9 @@ async function oneLevelList(search: Search, criterion: Criterion): Promise<Crite
   const { records, error } = await oneLevelRecords(search, criterion);
   const isFirst = search.getState().criteria[0]?.name === criterion.name;
   const entries = criterionItems(criterion, records, { settings, isFirst });
-  const isForPrescription = criterion.name === "insurances" && !empty(searchObject.get("prescription_code"));
-  const items = isForPrescription ? suggestPrescribed(entries) : entries;
+  const isForPrescription = criterion.name === "insurances" && isPrescribed(search.KIV, remembered(search).attributes);
+  const isOwn = isForAccountOwner(search.KIV, searchObject.get("userid"));
+  const items = isForPrescription ? suggestPrescribed(entries, isOwn ? settings.lastInsurance : "") : entries;
   const groups = groupInsurancesByTags(criterion.name, items, settings);
   const doctor = criterion.name === "resources" ? await lastDoctor(search, items) : undefined;
   const suggested = doctor ?? items.find(({ isSuggested }) => isSuggested);

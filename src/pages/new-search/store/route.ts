@@ -2,6 +2,7 @@ import type { SearchObject } from "../../../records/search-object.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../../utilities/nested-query.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
+import { isPrescribed } from "../../../visit/payer.ts";
 import { noteAnswer } from "../../../visit/visit.ts";
 import { isDeclined } from "../criteria/auto-choice.ts";
 import { idKeyLogic } from "../criteria/keys.ts";
@@ -13,11 +14,11 @@ const NOTHING_SEARCHED = "&";
 const places = ["areaid", "province", "region", "latitude"];
 
 /** What the page would answer by itself, unless the address says that the patient wants none. */
-function declined({ settings, getState }: Search, searched: SearchObject): string[] {
+function declined({ KIV, settings, getState }: Search, searched: SearchObject): string[] {
   const isOpen = (name: string) => realEmpty(searched.get(name));
   const refused = getState().criteria.filter((criterion) => !criterion.isHidden && isDeclined(criterion));
   const names = new Set(refused.map(({ name, keys }) => idKeyLogic(name, keys)));
-  if (settings.lastInsurance && isOpen("prescription_code")) names.add("insuranceid");
+  if (settings.lastInsurance && !isPrescribed(KIV, searched.attributes)) names.add("insuranceid");
   if (settings.lastArea && places.every(isOpen)) names.add("areaid");
   return [...names].filter(isOpen).map((name) => `${name}=`);
 }
@@ -30,7 +31,7 @@ function routeOf(search: Search, searched: SearchObject): string {
 }
 
 /** The search with the answers whose lists have not come, which count all the same. */
-function remembered(search: Search): SearchObject {
+export function remembered(search: Search): SearchObject {
   const complete = search.searchObject.clone();
   const waiting = Object.entries(waitingSearchFields(search.getState().criteria));
   const missing = waiting.filter(([name, value]) => !realEmpty(value) && realEmpty(complete.get(name)));

@@ -117,14 +117,15 @@ export class TypologyActivity extends EntityBase<Activities> {
 
   override deselect(byUser = false): boolean {
     const isChanged = super.deselect(byUser);
-    if (byUser) this.leavePrescription();
+    if (byUser) this.chooseFreely();
     return isChanged;
   }
 
   /** As long as a prescription names the service, no other one is offered. Its own page still knows what it covers. */
-  private leavePrescription(): void {
+  private chooseFreely(): void {
     if (empty(prescriptionSearch(this.KIV)?.activityid)) return;
     leavePrescribed(this.KIV);
+    for (const widget of Object.values(this.KIV.widgets)) widget.leavePrescription();
     delete this.search.preFilters.activityid;
     this.filledFor = undefined;
   }

@@ -56,8 +56,8 @@ export class SummaryDeferred extends View {
     const { config } = this.KIV;
     const { deferredObject, reservationUsers } = this.options;
     const price = deferredObject.price as string | number | undefined;
-    // The price is that of whoever has no insurance; a visitor's own is known only after the sign-in.
-    const isPrivate = empty(deferredObject.insuranceTitle) && empty(lastInsurance(this.KIV));
+    // It is that of the insurance which was chosen; a visitor's own is known only after the sign-in.
+    const isPriceKnown = !empty(deferredObject.insuranceid) || empty(lastInsurance(this.KIV));
     const contacts = config.getInstanceConfig("addReservationAdditionalFields");
     const [communicationPhone, communicationEmail] = [
       wholeOrZero(contacts?.communicationPhone),
@@ -67,7 +67,7 @@ export class SummaryDeferred extends View {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      showPrice: config.isSettingOn("price") && !isFree(price) && isPrivate,
+      showPrice: config.isSettingOn("price") && !isFree(price) && isPriceKnown,
       price: formatAmount(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,

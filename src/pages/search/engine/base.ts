@@ -95,6 +95,9 @@ export abstract class Base {
     this.resetWidget();
   }
 
+  /** The service is no longer the one of a prescription. */
+  leavePrescription(): void {}
+
   /* The search that the page collects */
 
   protected get search() {

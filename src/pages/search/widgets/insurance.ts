@@ -1,7 +1,8 @@
 import { phraseKeys } from "../../../phrases/translator.ts";
 import type { Insurance as InsuranceRecord, Insurances } from "../../../records/catalogue.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { isPayerNamed } from "../../../visit/payer.ts";
+import { insuranceForPrescription, isPayerNamed, isPrescribed, lastInsurance } from "../../../visit/payer.ts";
+import { isForAccountOwner } from "../../../visit/visit.ts";
 import type { Entry } from "../dropdown/dropdown.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
@@ -72,6 +73,10 @@ class InsuranceView extends ViewBase<Insurances> {
 export class Insurance extends EntityBase<Insurances> {
   readonly targetFilters: readonly SearchField[] = ["insuranceid", "insurance_title"];
 
+  private isDeclined = false;
+  /** Chosen for a prescription, by the page. */
+  private prescribed: Item | undefined;
+
   protected newCollection = () => this.KIV.request("insurance:entities:new");
 
   protected newView = () => new InsuranceView(this.KIV, this.viewOptions);
@@ -88,7 +93,32 @@ export class Insurance extends EntityBase<Insurances> {
 
   protected override chooseAfterFill(): void {
     super.chooseAfterFill();
+    if (!this.collection.selected) this.selectForPrescription();
     if (!this.collection.selected) this.KIV.insuranceDeferredSelected = null;
+  }
+
+  /** The patient's last insurance, for a search that is for nobody else. */
+  private get own() {
+    return isForAccountOwner(this.KIV, this.search.get("userid")) ? lastInsurance(this.KIV) : undefined;
+  }
+
+  private selectForPrescription(): void {
+    const { KIV, search, collection, own } = this;
+    // An empty one in the address says that the patient wants none.
+    if (this.isDeclined || search.originalQuery.insuranceid === "" || !isPrescribed(KIV, search.attributes)) return;
+    const suggested = insuranceForPrescription(
+      collection.models,
+      (insurance) => !empty(insurance.get("prescription_code_enabled")),
+      (insurance) => String(insurance.id) === String(own),
+    );
+    if (suggested) this.select(suggested);
+    this.prescribed = suggested;
+  }
+
+  override leavePrescription(): void {
+    if (!this.prescribed || this.prescribed !== this.collection.selected) return;
+    this.emptyWidget();
+    this.writeFields({ insuranceid: this.own });
   }
 
   override select(insurance: Item, byUser = false): boolean {
@@ -112,6 +142,7 @@ export class Insurance extends EntityBase<Insurances> {
   }
 
   override deselect(byUser = false): boolean {
+    this.isDeclined ||= byUser;
     const isChanged = super.deselect(byUser);
     if (isChanged) this.KIV.insuranceDeferredSelected = null;
     return isChanged;
