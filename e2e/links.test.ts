@@ -209,9 +209,8 @@ test("in the phone app whoever has signed in once stays signed in, and a message
   // The phone has kept the app in its memory for a night, and tells it nothing.
   app.platform.control({ advance: 9 * 3600 });
   await book.click();
-  await expect.poll(signIns).toBe(2);
-  await book.click();
   await page.getByText("Your appointment is booked.").waitFor();
+  expect(signIns()).toBe(2);
 
   await app.lookAway(page, 9 * 3600);
   await expect.poll(signIns).toBe(3);
@@ -222,6 +221,7 @@ test("in the phone app whoever has signed in once stays signed in, and a message
   await page.evaluate(() => location.assign("#reservations"));
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
   Object.assign(visit ?? {}, { is_pending: pending.cancelledByClinic });
+  await app.lookAway(page, 9 * 3600);
   await page.evaluate((id) => {
     const kiv = { forcePage: "reservations", forceRoute: `print/${id}` };
     (window as unknown as { notify(one: object): void }).notify({ additionalData: { custom: { kiv } } });
@@ -230,19 +230,26 @@ test("in the phone app whoever has signed in once stays signed in, and a message
   await page.getByRole("main").getByText("Cancelled").first().waitFor();
 });
 
-test("in the phone app nobody takes an appointment for cancelled because the session had ended", async () => {
+test("in the phone app a session that ends takes nothing away", async () => {
   const page = await app.open("#maintenance", phone);
   await playShell(page);
   await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
   await app.signIn(page);
+  await page.evaluate(() => location.assign("#contactus"));
+  const message = page.getByRole("main").getByRole("textbox").last();
+  await message.fill("Where can I park?");
+  await app.lookAway(page, 9 * 3600);
+  await expect.poll(() => app.platform.log().filter(({ call }) => call.includes("fn=login")).length).toBe(2);
+  expect(await message.inputValue()).toBe("Where can I park?");
+
   await page.evaluate(() => location.assign("#reservations/print/7003"));
   await page.getByRole("button", { name: "Cancel appointment" }).click();
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
   await page.getByRole("option").first().click();
-  app.platform.control({ advance: 9 * 3600 });
+  await app.pass(9 * 3600);
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
-  await page.getByText(/^Follow-up visit.*Nothing has changed: you can try again/).waitFor();
+  await page.getByRole("main").getByText("Cancelled").first().waitFor();
 });
 
 test.each(["", "&enableNewSearch=1"])(

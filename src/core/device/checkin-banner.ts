@@ -95,7 +95,7 @@ class CheckinDialog extends View {
       show: ({ state }, { msg = "" }) => tell(state === "made", msg),
     };
     this.KIV.callCheckin({ checkin_code, resid, resourceName, checkin_info }, page).catch(() => {
-      if (!isTold) tell(false, t("Something Went Wrong"));
+      if (!isTold) tell(false, t(this.KIV.state.networkReachability ? "Something Went Wrong" : "Network Down"));
     });
   }
 

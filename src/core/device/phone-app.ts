@@ -63,7 +63,9 @@ function startAnalytics(KIV: Kiv): void {
 
 function followNetwork(KIV: Kiv): void {
   KIV.bridge.on("online", () => {
-    if (!KIV.state.networkReachability) disconnectAlertInformation(KIV, KIV.refreshKIV);
+    // A form may hold files, which no new start brings back.
+    const mayReload = !document.querySelector("input[type=file]");
+    if (!KIV.state.networkReachability && mayReload) disconnectAlertInformation(KIV, KIV.refreshKIV);
     KIV.state.networkReachability = true;
   });
   KIV.bridge.on("offline", () => {

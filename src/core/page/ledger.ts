@@ -1,11 +1,10 @@
 import { t } from "../../phrases/translator.ts";
-import { lateRequestsArrive, neverSettles, pause } from "../../utilities/pending.ts";
+import { lateRequestsArrive, pause } from "../../utilities/pending.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { isOffline } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
-import { startsAnew } from "../session/phone-session.ts";
 import { isOpen, keepEntry, openEntries } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
 import { type ChangeState, type Entry, isOwn } from "./open-changes.ts";
@@ -387,16 +386,6 @@ export async function makeChange<Data extends object, Found>(
   return sending;
 }
 
-/** The session had ended, of which the phone app says nothing: it signs in by itself. */
-function tellAtNextStart({ KIV, entry }: Pick<Change, "KIV" | "entry">): Promise<never> {
-  const { matter, about, ownerid } = entry;
-  keepEntry(KIV, { ...entry, state: "refused" });
-  const alert = usual.notMade();
-  const msg = [about && escapeMarkup(about), alert.msg].filter(Boolean).join(": ");
-  KIV.localStorage.of(ownerid)?.set("unread", [{ ...alert, matter, msg }]);
-  return neverSettles();
-}
-
 async function sendChange<Data extends object, Found>(
   change: Change<Data, Found>,
   send: Wanted<Data, Found>["send"],
@@ -408,7 +397,6 @@ async function sendChange<Data extends object, Found>(
   const answer = await send(change.outcome, before).catch(() => undefined);
   if (answer?.result === "OK") return note(change, "made", { answer });
   if (answer?.exception === NO_ANSWER) return findOut(change);
-  if (!answer && startsAnew) return tellAtNextStart(change);
   // An earlier try, or another window, may have made what is refused now.
   const made = kind.isNew ? undefined : await look(change);
   if (made?.isMade) return note(change, "made", made);

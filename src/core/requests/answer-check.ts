@@ -10,7 +10,6 @@ import { infoForNext } from "../page/commands.ts";
 import type { Outcome } from "../page/outcome.ts";
 import { endSession } from "../session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../session/one-visit.ts";
-import { signInAnew } from "../session/phone-session.ts";
 import { tellSender } from "./request-sender.ts";
 
 export interface AnswerCheckMembers {
@@ -75,7 +74,6 @@ function askToSignIn(KIV: Kiv): void {
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
   const alert = KIV.getSessionid() ? infoForNext("Kiv Absolute Timeout Expired") : undefined;
   if (KIV.isLoggedIn()) {
-    if (signInAnew(KIV)) return;
     const isForOneVisit = KIV.isOneTimeUser();
     endSession(KIV);
     if (isForOneVisit) leaveOneTimePages(KIV, endOfOneVisit());

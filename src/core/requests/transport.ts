@@ -1,6 +1,8 @@
 import { encodeFormData } from "../../utilities/query.ts";
 import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { signInAnew } from "../session/phone-session.ts";
+import { isSessionLost } from "./answer-check.ts";
 import { receive, takeEarlyAnswer } from "./early-answer.ts";
 import type { AppTransport, FailedExchange, TransportOptions } from "./request-types.ts";
 import { cacheKey, responseCache } from "./response-cache.ts";
@@ -36,10 +38,9 @@ function parseAnswer(text: string): ResponseEnvelope | undefined {
   }
 }
 
-async function exchange(
-  options: TransportOptions,
-  sessionid: string | undefined,
-): Promise<{ answer: ResponseEnvelope } | { failure: FailedExchange }> {
+type Exchanged = { answer: ResponseEnvelope } | { failure: FailedExchange };
+
+async function exchange(options: TransportOptions, sessionid: string | undefined): Promise<Exchanged> {
   const method = (options.method ?? options.type ?? "get").toUpperCase();
   const headers = new Headers(options.headers);
   if (options.contentType) headers.set("Content-Type", options.contentType);
@@ -63,6 +64,21 @@ async function exchange(
   }
 }
 
+const isTooLate = (outcome: Exchanged): boolean =>
+  isSessionLost(("answer" in outcome ? outcome.answer : outcome.failure.responseJSON) ?? {});
+
+/** What the platform has refused because the session had ended, it has not done. */
+async function sendAgain(KIV: Kiv, options: TransportOptions, ended: string): Promise<Exchanged | undefined> {
+  try {
+    const sessionid = await signInAnew(KIV, ended);
+    if (!sessionid) return undefined;
+    const outcome = await exchange({ ...options, url: options.url.replace(encodeURIComponent(ended), encodeURIComponent(sessionid)) }, sessionid);
+    return isTooLate(outcome) ? { failure: {} } : outcome;
+  } catch {
+    return { failure: {} };
+  }
+}
+
 /** Performs every exchange with the platform, and answers from the response cache what may come from there. */
 export function createTransport(KIV: Kiv): AppTransport {
   return async (options) => {
@@ -70,7 +86,10 @@ export function createTransport(KIV: Kiv): AppTransport {
     const sessionid = KIV.getSessionid();
     const key = isCacheable ? cacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
     const kept = key && !options.refreshCache ? responseCache.find(key) : undefined;
-    const outcome = kept ? { answer: kept } : await exchange(options, sessionid);
+    let outcome: Exchanged = kept ? { answer: kept } : await exchange(options, sessionid);
+    if (sessionid && KIV.getLoginData() && !/^log(in|out)$/.test(options.cacheName ?? "") && isTooLate(outcome)) {
+      outcome = (await sendAgain(KIV, options, sessionid)) ?? outcome;
+    }
     if ("failure" in outcome) {
       options.error?.(outcome.failure);
       return;

@@ -239,6 +239,8 @@ export function loginModule(KIV: Kiv): LoginModule {
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";
       const outcome = awaitOutcome(KIV, { about: "" });
       const isAutomatic = hidden || showError;
+      // The phone app goes on with somebody whose session has ended.
+      const isRenewal = hidden && KIV.isLoggedIn() && Boolean(data.password);
       const answer = await ask(data, isAutomatic);
       if (!hidden && KIV.isLoggedIn() && !outcome.isOurs()) {
         keepOwnCookie(KIV);
@@ -249,7 +251,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         // Without an answer the next start may try again with what the phone has kept.
         const isRefused = ![NO_ANSWER, "VELQUIN_SERVICE_UNAVAILABLE"].includes(answer.exception ?? "");
         if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
-        if (isAutomatic && answer.exception === NO_ANSWER && KIV.isLoggedIn()) {
+        if (isAutomatic && !isRenewal && answer.exception === NO_ANSWER && KIV.isLoggedIn()) {
           await untilAskedAgain(answer);
           return KIV.LM.doLogin(data, formView, relative, showError, hidden, alert);
         }
@@ -261,7 +263,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       await KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
-      else if (switchLanguage()) return neverSettles();
+      else if (!isRenewal && switchLanguage()) return neverSettles();
       return true;
     },
 

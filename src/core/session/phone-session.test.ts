@@ -1,21 +1,24 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { signInAnew } from "./phone-session.ts";
 import { sessionKiv } from "./session-testing.ts";
 
+const person = { user: "ana", password: "secret" };
+const accepted = { result: "OK", sessionid: "s2", return: { userid: 7 } } as const;
+
 test.each([
-  ["a phone that has a password signs in by itself, but not for ever", true, { user: "ana" }, [true, false]],
-  ["a link's session cannot be opened anew", true, { ots_token: "t" }, [false]],
-  ["a browser keeps no password", false, { user: "ana" }, [false]],
-])("%s", (_, isPhoneApp, loginData, expected) => {
-  const { KIV, signIn } = sessionKiv({ isPhoneApp });
-  KIV.refreshKIV = vi.fn();
-  const outcomes = expected.map((_, attempt) => {
-    signIn({}, `s${attempt}`);
-    KIV.setLoginData(loginData);
-    return signInAnew(KIV);
-  });
-  expect(outcomes).toEqual(expected);
-  expect(KIV.refreshKIV).toHaveBeenCalledTimes(expected[0] ? 1 : 0);
-  // What it signs in with, and whoever has begun something, are still there.
-  if (expected[0]) expect(KIV.getLoginData()).toEqual(loginData);
+  ["a phone that has a password signs in by itself, but not for ever", true, person, accepted, ["s2", undefined], true],
+  ["a link's session cannot be opened anew", true, { ots_token: "t" }, accepted, [undefined], true],
+  ["a browser keeps no password", false, person, accepted, [undefined], false],
+  ["another password ends it", true, person, { result: "ERROR" } as const, [undefined], false],
+  ["without an answer the next request tries it again", true, person, undefined, ["failed", "failed"], true],
+])("%s", async (_, isPhoneApp, loginData, answer, expected, isKept) => {
+  const { KIV, signIn } = sessionKiv({ isPhoneApp, answers: answer && { login: answer } });
+  signIn({ userid: 7 }, `first of ${_}`);
+  KIV.setLoginData({ ...loginData, sessionid: KIV.getSessionid() });
+  KIV.localStorage.set("last_availability_summary", "My allergy");
+  for (const outcome of expected) {
+    expect(await signInAnew(KIV, KIV.getSessionid() ?? "").catch(() => "failed")).toBe(outcome);
+  }
+  expect(KIV.getLoginData() !== undefined).toBe(isKept);
+  expect(KIV.localStorage.get("last_availability_summary")).toBe("My allergy");
 });

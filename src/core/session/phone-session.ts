@@ -6,25 +6,35 @@ import { isSessionLost } from "../requests/answer-check.ts";
 /** Seconds. Whose session ends as soon as it has begun would be signed in again for ever. */
 const PAUSE = 60;
 
-/** Nobody is told anything any more before the next start. */
-export let startsAnew = false;
+/** The latest session that has ended, and the one that took its place. */
+let renewal: { ended: string; next: Promise<string | undefined> } | undefined;
 
-/**
- * In the phone app a person stays signed in until they sign out: it signs in by itself when it starts. False where only
- * the person can sign in.
- */
-export function signInAnew(KIV: Kiv): boolean {
+/** Rejects where nobody has answered, so that the next request tries it again. */
+async function renew(KIV: Kiv, ended: string): Promise<string | undefined> {
   const now = getTimestamp();
-  const before = KIV.localStorage.get("signedInAnewAt") ?? 0;
-  if (!KIV.getLoginData()?.user || now - before < PAUSE) return false;
-  KIV.resetSession({ isAwaited: true, keepsLoginData: true });
-  KIV.localStorage.set("signedInAnewAt", now);
-  startsAnew = true;
-  KIV.refreshKIV();
-  return true;
+  if (KIV.getSessionid() !== ended || now - (KIV.localStorage.get("signedInAnewAt") ?? 0) < PAUSE) return undefined;
+  const data = await KIV.getLoginDataWithPassword();
+  if (!data?.password) return undefined;
+  if (await KIV.LM.doLogin(data, undefined, undefined, true, true)) {
+    KIV.localStorage.set("signedInAnewAt", now);
+    return KIV.getSessionid();
+  }
+  if (!KIV.getLoginData()) return undefined;
+  renewal = undefined;
+  throw new Error("The platform did not answer");
 }
 
-/** The phone keeps the app for days, and nobody should learn of their session's end by what they send. */
+/**
+ * In the phone app a person stays signed in until they sign out. Where their session has ended it signs in by itself,
+ * and nothing that they have begun is lost. Answers with the new session; nothing where only the person can sign in.
+ */
+export async function signInAnew(KIV: Kiv, ended: string): Promise<string | undefined> {
+  if (renewal?.ended !== ended) renewal = { ended, next: renew(KIV, ended) };
+  const next = await renewal.next;
+  return next === KIV.getSessionid() ? next : undefined;
+}
+
+/** The phone keeps the app for days, and nobody should wait for a new session once they do something. */
 export async function askForSession(KIV: Kiv): Promise<void> {
   const userid = KIV.getLoggedUserId();
   if (userid === undefined) return;

@@ -175,7 +175,7 @@ export const ofWindow = {
   GoogleMapAPISessionToken: form as string,
   /** In force until somebody chose another one. */
   ownLanguage: form as { lang: string; changedFor: string },
-  /** Seconds: when the phone app has last started anew for an ended session. */
+  /** Seconds: when the phone app has last signed in anew in place of an ended session. */
   signedInAnewAt: form as number,
   /** At a kiosk, the number of the person whose turn it is. */
   turn: form as number,
