@@ -206,6 +206,17 @@ test.each(sizes)("in the clinic's page each step on %s begins where the app begi
   }),
 );
 
+test("a link to a place of the clinic's page opens no page of the app", () =>
+  withForeignSite(async (site) => {
+    const page = await app.open("#maintenance", phone);
+    await page.goto(`${site}#find-us`);
+    await page
+      .frameLocator("iframe")
+      .getByRole("button", { name: /^Which service/ })
+      .waitFor();
+    expect(await page.locator("#find-us").boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
+  }));
+
 test("on another site's page the session outlasts a change of language and a payment", () =>
   withForeignSite(async (site) => {
     const page = await app.open("#maintenance", phone);

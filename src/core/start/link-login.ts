@@ -47,7 +47,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   if (!address) return true;
   const { token } = KIV.querystring;
   // The clinic's page around a frame keeps the link in its address, and hands it over again with each reload.
-  if (KIV.isAuthModeEnabled() && KIV.localStorage.get("openedByToken") === token) {
+  if (KIV.isLoggedIn() && KIV.localStorage.get("openedByToken") === token) {
     dropFromAddress("token");
     return true;
   }

@@ -92,7 +92,11 @@ export function startIndex(KIV: Kiv): StartResult {
   const route = KIV.getCurrentRoute();
   const paymentLeft = KIV.localStorage.take("paymentLeft");
   // The way back from a provider's page builds the frame anew, in an address without a route.
-  if (paymentLeft && !route && window.parent !== window) return { page: "payment", route: paymentLeft, alert: null };
+  if (paymentLeft && !route && window.parent !== window) {
+    // The page around it shows each step of whoever is in the frame from its beginning.
+    window.focus();
+    return { page: "payment", route: paymentLeft, alert: null };
+  }
   if (!globals.page && route) globals.page = KIV.getPageFromRoute();
   // Such an address may name who wants to sign in; the sign-in page fills the name in.
   const asksForSignIn = KIV.querystring.doLogin === "true" && !KIV.isLoggedIn();
