@@ -211,6 +211,8 @@ test("in the phone app whoever has signed in once stays signed in, and a message
   await book.click();
   await page.getByText("Your appointment is booked.").waitFor();
   expect(signIns()).toBe(2);
+  // The platform's clock jumps a moment before that of the phone.
+  await page.waitForLoadState("networkidle");
 
   await app.lookAway(page, 9 * 3600);
   await expect.poll(signIns).toBe(3);
