@@ -72,7 +72,8 @@ async function sendAgain(KIV: Kiv, options: TransportOptions, ended: string): Pr
   try {
     const sessionid = await signInAnew(KIV, ended);
     if (!sessionid) return undefined;
-    const outcome = await exchange({ ...options, url: options.url.replace(encodeURIComponent(ended), encodeURIComponent(sessionid)) }, sessionid);
+    const url = options.url.replace(encodeURIComponent(ended), encodeURIComponent(sessionid));
+    const outcome = await exchange({ ...options, url }, sessionid);
     return isTooLate(outcome) ? { failure: {} } : outcome;
   } catch {
     return { failure: {} };
