@@ -1,5 +1,6 @@
 import { showCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { isPatientMissing } from "../../../kit/clinic/patient-search.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -29,10 +30,13 @@ function ButtonForPayment() {
   const KIV = useKiv();
   const slots = useAvailabilities((state) => state.selectedAvailabilities);
   const isMultiple = useAvailabilities((state) => state.isMultiple);
-  // While a coupon is being checked it is open what the appointment costs.
+  // While a coupon is being checked it is open what the appointment costs, and staff have to see whom they book for.
   const isDisabled = useAvailabilities(
     ({ bookingData, coupon, searchPatient }) =>
-      empty(bookingData.userid) || coupon.isLoading || isPatientMissing(searchPatient),
+      empty(bookingData.userid) ||
+      coupon.isLoading ||
+      searchPatient.patient.status === ApiStatus.pending ||
+      isPatientMissing(searchPatient),
   );
   const label = useAvailabilities((state) => labelFor(KIV, state));
   const send = useStoreAction(book);

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { Provider } from "react-redux";
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { KivProvider } from "../../../kit/index.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { setBookingData, setBookingMode, setLoader, setSelectedAvailabilities } from "../../../visit/store/index.ts";
@@ -98,6 +99,15 @@ it.each([
   expect(heading()).not.toBeNull();
   screen.getByText("Leo Rossi");
   screen.getByText(/^Kiv Prescription Patient/);
+});
+
+it("lets staff book only once the patient stands there", async () => {
+  const { store } = await open([slot()], {}, { isAdminLoggedIn: () => true });
+  act(() => void store.dispatch({ type: getPatient.pending.type, meta: { requestId: "late" } }));
+  expect(hook("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
+  const anna = { firstRow: "Anna", secondRow: "", memberid: "5", raw: { memberid: "5" } };
+  act(() => void store.dispatch({ type: getPatient.fulfilled.type, payload: [anna], meta: { requestId: "late" } }));
+  expect(hook("summary-book-btn")?.getAttribute("aria-disabled")).toBe(null);
 });
 
 it("tells a visitor without an account in whose name it is", async () => {
