@@ -58,7 +58,7 @@ test.each([
   await app.signIn(page);
   const lines = page.locator(".qv-summary__info");
   await lines.getByText(after, { exact: true }).waitFor();
-  const toldWhy = page.getByText("This is for “Salus Mutua”, the insurance of your last visit.");
+  const toldWhy = page.getByText("The insurance of your last visit.");
   if (after === "Salus Mutua") await toldWhy.waitFor();
   await page.goBack();
   await payer(page).getByText(after, { exact: true }).waitFor();

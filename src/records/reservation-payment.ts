@@ -1,6 +1,6 @@
 import { constants } from "../core/constants.ts";
 import { type Digits, type Flag, isOn } from "../core/envelope.ts";
-import { isFree } from "../core/formats/money.ts";
+import { isFree, mayShowPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -53,10 +53,9 @@ export function paymentDeadline(KIV: Kiv): number | string | undefined {
 /** Whether the patient can pay the appointment in the app now. */
 export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): boolean {
   const { config } = KIV;
-  const showsPrice = config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice);
   return (
     // Where prices are hidden, what must be paid in advance would be lost without it.
-    (showsPrice || isPaymentCompulsory(reservation)) &&
+    (mayShowPrice(KIV, reservation) || isPaymentCompulsory(reservation)) &&
     isBlockAllowed(KIV, "pay_button") &&
     wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&

@@ -1,5 +1,5 @@
 import { type Digits, entriesOf } from "../core/envelope.ts";
-import { isFree, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
+import { isFree, mayShowPrice, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -37,7 +37,7 @@ export interface PaymentInfo {
 const PERCENT = 0;
 
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice) && !isFree(reservation.activityPrice);
+  mayShowPrice(KIV, reservation) && !isFree(reservation.activityPrice);
 
 export function onlinePrice(reservation: ReservationFields): Digits {
   const { online_activityPrice: online, activityPrice } = reservation;

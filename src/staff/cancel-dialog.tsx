@@ -1,11 +1,10 @@
-import { useEffect, useState } from "react";
 import type { Id } from "../core/envelope.ts";
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
+import { useCancellationReasons } from "../kit/clinic/use-cancellation-reasons.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
-import { asksForReason, cancellationReasons, isImmediate } from "../records/cancellation-reasons.ts";
+import { asksForReason, isImmediate } from "../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
-import type { CancellationReason } from "../records/reservation-requests.ts";
 import { staffCancellationTexts } from "./cancellation.ts";
 import { PatientLine } from "./patient-line.tsx";
 
@@ -20,23 +19,8 @@ interface ConsoleCancelDialogProps {
 /** Names the patient and the appointment, tells what comes back of the price, and asks why. */
 export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }: ConsoleCancelDialogProps) {
   const KIV = useKiv();
-  const [reasons, setReasons] = useState<CancellationReason[]>();
-  const [reason, setReason] = useState<Id>();
   const asks = reservation !== undefined && asksForReason(KIV, reservation);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment is asked about anew
-  useEffect(() => {
-    setReasons(undefined);
-    setReason(undefined);
-    if (!asks) return;
-    let isCurrent = true;
-    cancellationReasons(KIV)
-      .catch(() => [])
-      .then((found) => isCurrent && setReasons(found));
-    return () => {
-      isCurrent = false;
-    };
-  }, [KIV, asks, reservation?.resid]);
+  const { reasons, reason, setReason } = useCancellationReasons(asks, reservation?.resid);
 
   if (!reservation) return null;
   const isMobile = KIV.config.isMobile();

@@ -1,7 +1,7 @@
 import type { Id } from "../core/envelope.ts";
 import { getHumanDateDaysDiff } from "../core/formats/calendar-days.ts";
 import { formatTodayInstanceDate } from "../core/formats/date-helpers.ts";
-import { showPrice } from "../core/formats/money.ts";
+import { mayShowPrice, showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getMinPropertyValueInObjArray } from "../utilities/lists.ts";
@@ -73,14 +73,13 @@ export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): Compari
   const isDoctorHidden = !empty(
     otherInsuranceIn(state.availabilities.rawResponse).insurance_comparison_isHiddenResource,
   );
-  const showsPrice = KIV.config.isSettingOn("price") && empty(first?.insurance_isHiddenPrice);
   return {
     ...comparedTimes(KIV, state),
     comparedInsuranceName: insuranceTitleOf(KIV, first),
     resourceSelectable: !isDoctorHidden && (!first || !isHiddenResource(KIV, first)),
     lowestPriceCompared: lowest(other),
     comparedPriceConvinient: lowest(other) < lowest(own),
-    hiddenPriceCompared: first !== undefined && !showsPrice,
+    hiddenPriceCompared: first !== undefined && !mayShowPrice(KIV, first),
   };
 }
 
@@ -108,12 +107,11 @@ export function groupForComparison(KIV: Kiv, slots: readonly Availability[]): Co
     const first = firstSlot(own);
     if (!first) return [];
     const lowest = getMinPropertyValueInObjArray(KIV, own, "activityPrice");
-    const isPriceShown = KIV.config.isSettingOn("price") && empty(first.insurance_isHiddenPrice);
     return {
       title: [first.start_date_day_week, first.start_date].filter(Boolean).join(" "),
       subtitle: (isHiddenResource(KIV, first) ? first.areaTitle : first.resourceName) ?? "",
       time: first.startTime,
-      price: isPriceShown && lowest > 0 ? showPrice(KIV, lowest) : "",
+      price: mayShowPrice(KIV, first) && lowest > 0 ? showPrice(KIV, lowest) : "",
       slotCount: own.length,
       startDate: first.start_date,
       insuranceid: first.insuranceid,

@@ -11,8 +11,6 @@ export interface ChosenPayer {
   title: string;
   /** Somebody has named it. The clinic's own assumption is compared only with what is known of the person. */
   isChosen: boolean;
-  /** The app has taken the patient's own, after the free times were shown for another. */
-  isFilledIn?: boolean | undefined;
 }
 
 /** Whether a page has put this person in the place of the one for whom the visit was searched. */
@@ -34,14 +32,13 @@ async function lastInsuranceOfRelative(KIV: Kiv, userid: Id): Promise<unknown> {
 export async function payerDoubt(
   KIV: Kiv,
   person: { id: Id; name: string } | null | undefined,
-  { insuranceid, title, isChosen, isFilledIn }: ChosenPayer,
+  { insuranceid, title, isChosen }: ChosenPayer,
 ): Promise<string> {
   const isAsked = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceid) && title !== "";
   if (!person || !isAsked || KIV.isAdminLoggedIn()) return "";
   const isOther = (last: unknown) => String(last) !== String(insuranceid);
   const isInPlace = isInPlaceOfAnother(KIV, person.id);
   if (isForAccountOwner(KIV, person.id)) {
-    if (isFilledIn) return t("Kiv Insurance Filled In", [title]);
     const own = lastInsurance(KIV);
     return own && isOther(own) && (isInPlace || !isChosen) ? t("Kiv Insurance Not Own", [title]) : "";
   }

@@ -42,8 +42,6 @@ export interface InstanceSettings {
   trustabilityMinThreshold: Digits;
   allowGuestRegistration: Flag;
   notify: Flag;
-  passwordsSent: Digits;
-  lastSyncTimestamp: Digits;
   idtypes: Record<string, string | undefined>;
 
   areas: SearchWidgetSetting;

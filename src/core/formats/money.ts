@@ -16,6 +16,10 @@ export const sumInCents = (prices: readonly Price[]): number =>
 /** "35.50", but "35" for a whole amount. */
 const formatCents = (cents: number): string => (cents / 100).toFixed(cents % 100 === 0 ? 0 : 2);
 
+/** Whether the clinic, and the insurance that pays for this time or appointment, want its price to be seen. */
+export const mayShowPrice = ({ config }: Kiv, priced?: { insurance_isHiddenPrice?: unknown }): boolean =>
+  config.isSettingOn("price") && empty(priced?.insurance_isHiddenPrice);
+
 /** A clinic's words stay as they are. */
 export const formatAmount = (price: Price): string =>
   typeof price === "string" && Number.isNaN(Number(price)) ? price : formatCents(toCents(price));

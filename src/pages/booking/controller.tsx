@@ -36,11 +36,11 @@ import { findSlots } from "./find-slots.ts";
 import { staysUnanswered } from "./finding.ts";
 import { findOut, hasArrivedSince, insertReservation, untilSettled } from "./insert.ts";
 import {
-  findBooked,
   findSent,
   forgetSent,
   pageOfSent,
   patientOfSent,
+  recallBooked,
   refilled,
   type SentBooking,
   takeKeptBooking,
@@ -231,7 +231,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     if (!isForOtherCaller(KIV, patientOfSent(sent), patient)) await settleSent(KIV, store, id, sent);
     if (!isShown() || step() === "booked") return;
   }
-  const booked = slots.length === 0 ? findBooked(KIV, id) : undefined;
+  const booked = slots.length === 0 ? recallBooked(KIV, id) : undefined;
   if (booked) {
     const alert = await bookedBeforeAlert(KIV, booked.resids);
     if (!isShown()) return;

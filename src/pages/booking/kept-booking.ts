@@ -281,7 +281,7 @@ export function rememberBooked(
 }
 
 /** The appointments, where this slot is gone because the very same person has booked it and has come back to it. */
-export function findBooked(KIV: Kiv, id: Id): Booked | undefined {
+export function recallBooked(KIV: Kiv, id: Id): Booked | undefined {
   const booked = KIV.localStorage.get(BOOKED);
   return String(booked?.id) === String(id) ? booked : undefined;
 }

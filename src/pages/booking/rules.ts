@@ -1,6 +1,6 @@
 import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
 import { entriesOf } from "../../core/envelope.ts";
-import { type Price, sumInCents, toCents } from "../../core/formats/money.ts";
+import { mayShowPrice, type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { prescribedFor } from "../../records/prescribed.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
@@ -21,8 +21,8 @@ export const isPaymentCompulsory = ({ payment_required }: Pick<Availability, "pa
 
 export const isPriceVisible = (
   KIV: Kiv,
-  { activityPrice, insurance_isHiddenPrice }: Pick<Availability, "activityPrice" | "insurance_isHiddenPrice">,
-): boolean => toCents(activityPrice) > 0 && empty(insurance_isHiddenPrice) && KIV.config.isSettingOn("price");
+  priced: Pick<Availability, "activityPrice" | "insurance_isHiddenPrice">,
+): boolean => toCents(priced.activityPrice) > 0 && mayShowPrice(KIV, priced);
 
 export const isPaymentEnabled = (KIV: Kiv, { payment_required }: Availability): boolean =>
   wholeNumber(payment_required) !== KIV.constants.PAYMENT_OFF;

@@ -11,7 +11,7 @@ const isLooking = ({ comparedAvailabilities: { searchParams, firstStartDate } }:
  * Whether the list was shown before the other insurance was searched. Its offer then has a place kept above the list, as
  * free times that moved under the patient's finger would get the wrong one chosen.
  */
-export function useKeptPlace(): boolean {
+export function useReservedRoom(): boolean {
   const isWaiting = useAvailabilities(isLooking);
   const [hasWaited, setHasWaited] = useState(false);
   useEffect(() => {

@@ -14,7 +14,7 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
-import { AwaitedComparison, useKeptPlace } from "./awaited.tsx";
+import { AwaitedComparison, useReservedRoom } from "./awaited.tsx";
 import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./banners.tsx";
 import "./comparison.css";
 
@@ -24,7 +24,7 @@ export function InsuranceComparisonSwitch() {
   const isOnlyOther = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_VIEW);
   const isByRequest = useAvailabilities((state) => state.deferredComparisonData !== null);
-  const hasPlace = useKeptPlace();
+  const hasPlace = useReservedRoom();
   if (!isOffered && !hasPlace) return null;
   if (isOffered && isShown) return <BackToSearchedInsurance />;
   if (isOffered && isOnlyOther) return <ComparedInsteadCard />;

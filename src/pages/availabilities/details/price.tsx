@@ -1,6 +1,5 @@
-import { isFree, showPrice } from "../../../core/formats/money.ts";
+import { isFree, mayShowPrice, showPrice } from "../../../core/formats/money.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 
 interface AvailabilityPriceProps {
   activityPrice?: number | string | null;
@@ -14,10 +13,8 @@ export function AvailabilityPrice({
   insurance_isHiddenPrice,
 }: AvailabilityPriceProps) {
   const KIV = useKiv();
-  const { config } = KIV;
-  const showsPrices = config.isSettingOn("price");
-  const isHidden = config.isSettingOn("hideAvailabilitesPrice") || !empty(insurance_isHiddenPrice);
-  if (isFree(activityPrice) || !showsPrices || isHidden) return null;
+  const isHidden = KIV.config.isSettingOn("hideAvailabilitesPrice") || !mayShowPrice(KIV, { insurance_isHiddenPrice });
+  if (isFree(activityPrice) || isHidden) return null;
   return (
     <div className="qv-slot-detail">
       <UiIcon name="MoneyBillLight" size="medium" />

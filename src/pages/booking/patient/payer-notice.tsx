@@ -11,19 +11,19 @@ interface PayerNoticeProps extends ChosenPayer {
 }
 
 /** The insurance may not be that of the person who is booked for. */
-export function PayerNotice({ person, insuranceid, title, isChosen, isFilledIn }: PayerNoticeProps) {
+export function PayerNotice({ person, insuranceid, title, isChosen }: PayerNoticeProps) {
   const KIV = useKiv();
   const [doubt, setDoubt] = useState("");
   useEffect(() => {
     let isCurrent = true;
     setDoubt("");
     import("../../../visit/payer-doubt.ts")
-      .then(({ payerDoubt }) => payerDoubt(KIV, person, { insuranceid, title, isChosen, isFilledIn }))
+      .then(({ payerDoubt }) => payerDoubt(KIV, person, { insuranceid, title, isChosen }))
       .then((text) => isCurrent && setDoubt(text), KIV.log);
     return () => {
       isCurrent = false;
     };
-  }, [KIV, person, insuranceid, title, isChosen, isFilledIn]);
+  }, [KIV, person, insuranceid, title, isChosen]);
   return doubt ? (
     <UiNotice type="warning" customClass="qv-patient-notice">
       {doubt}
@@ -47,13 +47,6 @@ export function TimePayerNotice() {
     usersList.find(({ id }) => String(id) === String(userid)),
   );
   if (!slot) return null;
-  return (
-    <PayerNotice
-      person={person}
-      insuranceid={insuranceIdOf(KIV, slot)}
-      title={insuranceTitleOf(KIV, slot)}
-      isChosen={isChosen}
-      isFilledIn={readVisit(KIV, "time")?.isPayerFilledIn}
-    />
-  );
+  const payer = { insuranceid: insuranceIdOf(KIV, slot), title: insuranceTitleOf(KIV, slot), isChosen };
+  return <PayerNotice person={person} {...payer} />;
 }

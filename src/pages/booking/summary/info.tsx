@@ -17,6 +17,7 @@ import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type Availability, insuranceIdOf, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
+import { readVisit } from "../../../visit/visit.ts";
 import { cashPrice, isPriceVisible, prepaymentOf, priceInMode, totalPrice } from "../rules.ts";
 import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
 
@@ -102,7 +103,10 @@ export function SummaryInfo() {
       )}
       {KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle(KIV, slot)) && (
         <Line icon="ShieldLight" e2eid={`summary-insuranceid-${insuranceid}`}>
-          {insuranceTitle(KIV, slot)}
+          <div>{insuranceTitle(KIV, slot)}</div>
+          {readVisit(KIV, "time")?.isPayerFilledIn && (
+            <div className="qv-summary__about">{t("Kiv Insurance Filled In")}</div>
+          )}
         </Line>
       )}
       <SummaryPrice />

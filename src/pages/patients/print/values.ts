@@ -2,7 +2,7 @@ import { constants } from "../../../core/constants.ts";
 import { type Flag, isOn } from "../../../core/envelope.ts";
 import { countryName } from "../../../core/formats/countries.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
-import { isFree } from "../../../core/formats/money.ts";
+import { isFree, mayShowPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
@@ -54,10 +54,9 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 }
 
 function prices(KIV: Kiv, reservation: ReservationFields) {
-  const showPrice = KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice);
   const labels = { start: t("Kiv Total Price"), total: t("Kiv Price Total") };
   const rows = isFree(reservation.activityPrice) ? [] : priceRows(KIV, reservation, labels);
-  return { showPrice: showPrice && rows.length > 0, prices: rows };
+  return { showPrice: mayShowPrice(KIV, reservation) && rows.length > 0, prices: rows };
 }
 
 /** Older settings hold label and address in one text. */

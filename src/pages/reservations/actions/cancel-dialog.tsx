@@ -1,11 +1,12 @@
 import { useEffect, useState } from "react";
 import { announceChange, awaitOutcome } from "../../../core/page/outcome.ts";
 import { checked } from "../../../core/requests/certain-answer.ts";
+import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { asksForReason, cancellationReasons, isImmediate } from "../../../records/cancellation-reasons.ts";
+import { asksForReason, isImmediate } from "../../../records/cancellation-reasons.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
-import { type CancellationReason, readReservation } from "../../../records/reservation-requests.ts";
+import { readReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { startsWith } from "../../../utilities/clock.ts";
@@ -24,8 +25,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
   const [reservation, setReservation] = useState(shown);
   const [isCurrent, setCurrent] = useState(false);
   const asks = asksForReason(KIV, reservation);
-  const [reasons, setReasons] = useState<CancellationReason[]>();
-  const [reason, setReason] = useState<CancellationReason>();
+  const { reasons, reason, setReason } = useCancellationReasons(open && asks, reservation.resid);
 
   // The page may be old, and the appointment paid or moved since: the patient has to know what is really given up.
   // biome-ignore lint/correctness/useExhaustiveDependencies: one look for each opening, or the question would change under the patient's hands
@@ -63,24 +63,13 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
     if (open && isCurrent && !startsWith(shown, reservation)) onClose();
   }, [shown.start_date, shown.startTime]);
 
-  useEffect(() => {
-    if (!open || !asks) return;
-    let isCurrent = true;
-    setReasons(undefined);
-    setReason(undefined);
-    cancellationReasons(KIV).then((found) => isCurrent && setReasons(found));
-    return () => {
-      isCurrent = false;
-    };
-  }, [KIV, open, asks]);
-
   const width = KIV.config.isMobile() ? "100%" : undefined;
   const isLoading = !isCurrent || (asks && !reasons);
   const hasReasons = asks && !!reasons?.length;
-  const waitsForReason = hasReasons && isImmediate(reservation) && empty(reason?.value);
+  const waitsForReason = hasReasons && isImmediate(reservation) && empty(reason);
   const confirm = () => {
     onClose();
-    dispatch(carryOutCancellation(KIV, reservation, reason?.value ?? ""));
+    dispatch(carryOutCancellation(KIV, reservation, reason ?? ""));
   };
   return (
     <UiDialog
@@ -109,7 +98,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
           )}
           {hasReasons && (
             <UiFormField title={t("Cancel Reason")}>
-              <UiAsyncSelect options={reasons} onChange={setReason} />
+              <UiAsyncSelect options={reasons} onChange={({ value }) => setReason(value)} />
             </UiFormField>
           )}
           {waitsForReason && (

@@ -1,4 +1,4 @@
-import { isFree, showPrice } from "../../../core/formats/money.ts";
+import { isFree, mayShowPrice, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
@@ -24,9 +24,8 @@ import { BookAgainButton } from "./book-again-button.tsx";
 
 /** Empty where the clinic shows no prices. */
 export function priceText(KIV: Kiv, reservation: ReservationFields): string {
-  const isShown = KIV.config.isSettingOn("price") && empty(reservation.insurance_isHiddenPrice);
   const price = finalPrice(reservation);
-  return isShown && !isFree(price) ? showPrice(KIV, price) : "";
+  return mayShowPrice(KIV, reservation) && !isFree(price) ? showPrice(KIV, price) : "";
 }
 
 interface ReservationCardProps {
