@@ -266,6 +266,15 @@ test("the next caller's form is empty; what was left unfinished says so", async 
   await page.keyboard.type("Petra");
   await page.locator(".ui-search__result").first().click();
   await patientBar(page).getByText("Petra Lenz").waitFor();
+  // The next name is typed, and what is pressed at once is not for the patient before.
+  await page.getByLabel("Find a patient").fill("Karin Moser");
+  app.platform.control({ delay: 1500 });
+  await page.keyboard.press("Enter");
+  await button(page, "New appointment").and(page.locator("[aria-disabled]")).waitFor();
+  await patientBar(page).getByText("Karin Moser").waitFor();
+  app.platform.control({ delay: 0 });
+  await findPatient(page, "Petra", /Petra Lenz/);
+  await patientBar(page).getByText("Petra Lenz").waitFor();
   await button(page, "Edit details").click();
   await page.getByLabel("Town").fill("Padova");
   app.platform.control({ delay: 1500 });

@@ -57,6 +57,12 @@ function SearchField(props: PatientSearchFieldProps) {
   const field = () => row?.querySelector("input");
   const wasInField = useRef(false);
   const entered = useRef("");
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  const search = (query: string | null) => {
+    clearTimeout(timer.current);
+    dispatch(getPatients(KIV, { query, optFutureRes }));
+  };
 
   const choose = (patient: PatientSearchRow) => {
     dispatch(setSelectedUser(patient));
@@ -74,13 +80,12 @@ function SearchField(props: PatientSearchFieldProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
   useEffect(() => {
-    const search = (query: string | null) => dispatch(getPatients(KIV, { query, optFutureRes }));
     if (!isSearched) {
       search(null);
       return;
     }
-    const timer = setTimeout(() => search(text), SEARCH_DELAY);
-    return () => clearTimeout(timer);
+    timer.current = setTimeout(() => search(text), SEARCH_DELAY);
+    return () => clearTimeout(timer.current);
   }, [text]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list follows the search, whoever closed it meanwhile
@@ -124,7 +129,8 @@ function SearchField(props: PatientSearchFieldProps) {
         onKeyDown={({ key }) => {
           if (key !== "Enter") return;
           entered.current = text;
-          chooseOnly();
+          if (isSearched && !selectedUser && patients.searched !== text) search(text);
+          else chooseOnly();
         }}
         // A second click is for whoever wants to change the name.
         onClick={(event) => selectedUser && !wasInField.current && event.currentTarget.select()}

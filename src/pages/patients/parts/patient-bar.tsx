@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
+import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useHeaderHeight } from "../../../staff/header-height.ts";
@@ -24,6 +25,10 @@ export function PatientBar() {
     const isDone = isFocusFree() || (isChosen && document.activeElement?.closest(".ui-patient-search"));
     if (who.current && isDone) restFocus(who.current);
   }, [memberid]);
+  // Whoever has typed the next caller's name and pressed Enter must not book for the one who still stands here.
+  const isNextAwaited = useConsole(
+    ({ searchPatient: { selectedUser, patients } }) => !selectedUser && patients.status === ApiStatus.pending,
+  );
   const isMobile = KIV.config.isMobile();
   const tags = segments_info.map(({ title, label }) => (
     <UiTooltip key={title} text={title}>
@@ -32,7 +37,7 @@ export function PatientBar() {
   ));
   const edit = () => KIV.changePage("profile", `admin/profile/${pathSegment(memberid)}`, { anchor: here(KIV) });
   const editButton = !hidesEdit && (
-    <UiButton type="text" size={isMobile ? "big" : "small"} icon="PenSolid" onClick={edit}>
+    <UiButton type="text" size={isMobile ? "big" : "small"} icon="PenSolid" disabled={isNextAwaited} onClick={edit}>
       {t("Kiv Patients Search Edit")}
     </UiButton>
   );
@@ -49,6 +54,7 @@ export function PatientBar() {
           <UiButton
             size={isMobile ? "big" : "small"}
             icon={isMobile ? undefined : "PlusSolid"}
+            disabled={isNextAwaited}
             onClick={() => bookForPatient(KIV, memberid ?? "", card)}
           >
             {t("Kiv Patients Search New Appt")}
