@@ -41,6 +41,8 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   await register(page).click();
   await confirmContact(page);
   await hook(page, "summary-book-btn").waitFor();
+  // Heard, too, or people would believe that they have booked.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Check and book");
   // Neither the sign-in nor the registration lies on the way back to another time.
   await page.goBack();
   await hook(page, "availabilities-slot-btn").nth(1).click();

@@ -43,6 +43,14 @@ test.each<[string, () => void, string]>([
   expect(document.activeElement).toBe(find(expected));
 });
 
+test("the focus goes on from a page that only led on to the one after it", async () => {
+  find("main")?.replaceChildren("Confirmed");
+  await settled();
+  find("main")?.replaceChildren(document.createElement("h1"));
+  await settled();
+  expect(document.activeElement).toBe(find("h1"));
+});
+
 test("the next Tab does not lead away from a list that stands where it was left", async () => {
   const at = (top: number) => () => new DOMRect(0, top, 100, 40);
   const list = document.createElement("div");

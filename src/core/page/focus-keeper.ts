@@ -76,11 +76,12 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     isLost = true;
   });
 
+  const isFree = () => [document.body, main].some((part) => part === document.activeElement);
   const goOn = () => {
     if (isHidden(main)) return;
     // A dialog that was opened from a covered page has nowhere to give the focus back to.
     isLost = Boolean(document.querySelector(OVERLAYS));
-    if (isLost || document.activeElement !== document.body) return;
+    if (isLost || !isFree()) return;
     if (main.querySelector(WAITS)) {
       isLost = true;
       return;
@@ -89,7 +90,7 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     if (last !== main && last?.isConnected && document.hasFocus()) {
       focusAfterMessage(last, () => last.focus({ preventScroll: true }));
     }
-    if (document.activeElement !== document.body) return;
+    if (!isFree()) return;
     const around = place.find((part) => part.isConnected && main.contains(part)) ?? main;
     const heading = around.querySelector<HTMLElement>("h1, h2, h3") ?? around;
     // A list that stands where it was left would jump to its top with the next Tab.
@@ -98,6 +99,8 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     const next = seen || heading;
     focusAfterMessage(next, () => restFocus(next));
     if (document.activeElement === document.body) restFocus(main);
+    // There it waits for a page that says what it is.
+    isLost = document.activeElement === main;
   };
 
   new MutationObserver(() => {

@@ -6,13 +6,17 @@ import {
   entityKeys,
   findCriterion,
   isGroupedLocation,
+  isLocation,
+  locationIn,
   positionOf,
   searchObjectKeys,
   withoutCartActivities,
   withoutCoordinates,
   withoutSingleActivity,
 } from "../criteria/keys.ts";
+import { waitingFields } from "../criteria/search-fields.ts";
 import type { Criterion, Entity } from "../criteria/types.ts";
+import { isSuggested } from "../criteria/wizard.ts";
 import type { Search } from "./search.ts";
 
 type Query = Record<string, unknown>;
@@ -41,6 +45,25 @@ function beginsWithDoctor({ getState }: Search): boolean {
   return isFirst && Boolean(selected && !isNoSelection(selected));
 }
 
+const BEGINNINGS = [
+  "typologyid",
+  "activityid",
+  "all_activityids",
+  "bundle_activityid",
+  "resourceid",
+  "resource_consumerid",
+];
+
+/** Whoever has begun at a place is offered what it has, although the place itself is asked for later. */
+function begunAt({ getState, settings }: Search, { name }: Criterion): Query {
+  const { criteria, originalQuery } = getState();
+  const place = locationIn(criteria);
+  const hasOther = BEGINNINGS.some((field) => !realEmpty(originalQuery.querystring[field]));
+  if (!place || hasOther || isLocation(name) || isSuggested(place, settings)) return {};
+  const { areaid } = waitingFields(place);
+  return realEmpty(areaid) ? {} : { areaid };
+}
+
 /** What a one-level list is asked for: everything chosen so far but its own answer. */
 export function oneLevelQuery(search: Search, criterion: Criterion): Query {
   const { name, keys, additionalFetchParams } = criterion;
@@ -53,7 +76,7 @@ export function oneLevelQuery(search: Search, criterion: Criterion): Query {
     const none = { activityTitle: null, typologyTitle: null, typologyid: null };
     query = { ...query, ...none, activityid: nominal, all_activityids: null, all_typologyids: null };
   }
-  query = { ...placed(search, query, name === "areas"), ...fixedInsurance(search) };
+  query = { ...placed(search, query, name === "areas"), ...begunAt(search, criterion), ...fixedInsurance(search) };
   return {
     ...forCart(search, criterion, query),
     ...(!criterion.overwriteAPI && additionalFetchParams[name as Entity]),
@@ -71,6 +94,7 @@ export function levelQuery(search: Search, criterion: Criterion, entity: Entity)
   };
   const complete = {
     ...placed(search, query, isGroupedLocation(name)),
+    ...begunAt(search, criterion),
     ...(isServices && search.settings.includesBundles && { includeBundles: 1 }),
     ...fixedInsurance(search),
   };

@@ -51,6 +51,8 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
     [resourceName(KIV, reservation), place],
     [insuranceTitle(KIV, reservation), price],
   ].map((parts) => parts.filter(Boolean).join(" · "));
+  const person = isEmbedded ? fname : getPatientCompleteName(reservation);
+  const start = startText(KIV, reservation);
   const open = () => {
     KIV.execute("KIV:clearAlert");
     openFromList(KIV, () => KIV.trigger("reservations:print", userid, resid ?? "", isCancel ? "cancel" : undefined));
@@ -63,8 +65,13 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
         <div className="qv-appointment-card__texts">
           <h3 className="qv-appointment-card__date">
             {/* Its press area covers the card, so that the whole card opens the appointment. */}
-            <button type="button" className="qv-appointment-card__open" onClick={open}>
-              {startText(KIV, reservation)}
+            <button
+              type="button"
+              className="qv-appointment-card__open"
+              aria-label={[start, !isEmbedded && activityTitle(reservation), person].filter(Boolean).join(", ")}
+              onClick={open}
+            >
+              {start}
             </button>
           </h3>
           {!isEmbedded && <div className="qv-appointment-card__activity">{activityTitle(reservation)}</div>}
@@ -75,7 +82,7 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
       {/* Seen above the heading that it belongs to, and read out after it. */}
       <div className={`qv-appointment-status qv-appointment-status--${status_class}`}>
         <span>{status_text}</span>
-        <span>{isEmbedded ? fname : getPatientCompleteName(reservation)}</span>
+        <span>{person}</span>
       </div>
       <BookAgainButton reservation={reservation} />
     </article>
