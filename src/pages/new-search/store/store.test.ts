@@ -257,16 +257,16 @@ it("offers the last insurance and place, unless the patient has declined them", 
 
 it("offers what there is at the place where somebody begins, and everything to whoever was only there last time", async () => {
   const { open, asked } = clinic({ person: { preSelectLastBookedArea: { areaid: "4" } } });
-  const placeOf = (path: string) => asked.findLast((one) => one.path === path)?.query.areaid;
+  const placesOf = (path: string) => [asked.findLast((one) => one.path === path)?.query.areaid].flat().filter(Boolean);
   const show = async (route?: string) => {
     const page = await open(route);
     await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
   };
   await show("search/query/areaid%3D5");
-  expect(["typologies", "activities"].map(placeOf)).toEqual([["5"], ["5"]]);
+  expect(["typologies", "activities"].map(placesOf)).toEqual([["5"], ["5"]]);
   for (const route of ["", "search/query/areaid%3D4", "search/query/typologyid%3D10%26activityid%3D101%26areaid%3D5"]) {
     await show(route);
-    expect(placeOf("activities") || "").toBe("");
+    expect(placesOf("activities")).toEqual([]);
   }
 });
 
