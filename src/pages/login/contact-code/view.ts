@@ -103,6 +103,7 @@ class Vcode extends View {
     if (name) name.textContent = contact;
     if (question) question.textContent = isWrong;
     this.find("#vcode_receiver")?.classList.remove("qv-hide");
+    this.field?.setAttribute("aria-describedby", "vcode_receiver");
     this.find("#vcode_correction")?.classList.toggle("qv-hide", !offersCorrection);
   };
 
