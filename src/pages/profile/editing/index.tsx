@@ -6,6 +6,7 @@ import { kitView, useKiv } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { WayBack } from "../../../shell/components/index.ts";
+import { useKeptPlace } from "../../../shell/list-place.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { type FormSettings, ProfileForm } from "../form/index.tsx";
 import type { Screen } from "../screen.ts";
@@ -19,6 +20,7 @@ const titles = phraseKeys({ details: "Kiv Profile My Details", password: "Kiv Pr
 /** Staff have few questions to answer, which stand on one page. */
 function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["part"] }) {
   const KIV = useKiv();
+  useKeptPlace(KIV);
   useEffect(() => {
     KIV.trigger("showBack", false);
     if (part) KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
