@@ -89,7 +89,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
     userName: names.find((name) => !empty(name)) ?? "",
-    userLabel: acceptsIdNumber ? t("Kiv Sign In Name", [address, within(t("Idnumber"))]) : address,
+    userLabel: acceptsIdNumber ? t("Kiv Sign In Name", [within(t("Idnumber"))]) : address,
     passwordLabel: acceptsIdNumber ? `${password} ${t("Or")} ${within(t("Ticket"))}` : password,
     factorLabel: isOn(factor?.enabled) ? factor?.placeholder?.trim() : undefined,
     relativeText:
