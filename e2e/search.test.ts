@@ -38,6 +38,13 @@ test.each(sizes)("on %s a patient searches step by step, and reload and back kee
   await choose(page, questions.place, "Tre Tigli Centro - Verona");
   await choose(page, questions.doctor, "Dr. Paolo Ferrante");
   await page.getByRole("button", { name: /^From which day/ }).click();
+  // The calendar opens above the way on, and covers none of it.
+  const lastDay = page.getByRole("button", { name: "28 February 2026" });
+  const room = async () => {
+    const [day, button] = await Promise.all([lastDay.boundingBox(), search(page).boundingBox()]);
+    return day && button ? button.y - day.y - day.height : Number.NaN;
+  };
+  await expect.poll(room).toBeGreaterThan(0);
   await page.getByRole("button", { name: "Next month" }).click();
   await page.getByRole("button", { name: /^15 / }).click();
   await list(page, /^What time of day/).click();
