@@ -80,7 +80,7 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;
-  /** The route of a payment whose person has left for the provider's page, until the app starts again. */
+  /** The route of a payment that was left to its provider, until its page is left in the app or the app starts again. */
   paymentLeft: string | undefined;
 
   memory: Partial<InMemory> & { toJSON(): undefined };

@@ -31,6 +31,7 @@ export function register(KIV: Kiv): void {
     onStart: () => log(KIV, "starting PaymentApp"),
     onStop: () => {
       leavePaymentPage();
+      KIV.localStorage.unset("paymentLeft");
       // The browser's own way back takes nothing away that covers the page, nor what is said about the wait.
       if (!KIV.TM.isHidden("#loading-region")) {
         KIV.TM.unblockLoading();
