@@ -162,10 +162,12 @@ test.each([
   await expect.poll(() => chooser.innerText()).not.toBe(first);
   const week = await chooser.innerText();
   const chosen = await times(page).nth(1).getAttribute("value");
-  await times(page).nth(1).click();
-  await page.waitForURL(/#login/);
-  await page.goBack();
-  await chooser.getByText(week).waitFor();
+  for (const turnBack of [() => page.goBack(), () => page.getByRole("button", { name: "Back", exact: true }).click()]) {
+    await times(page).nth(1).click();
+    await page.waitForURL(/#login/);
+    await turnBack();
+    await chooser.getByText(week).waitFor();
+  }
   expect(await times(page).nth(1).getAttribute("value")).toBe(chosen);
   await times(page).nth(1).click();
   await app.signIn(page);

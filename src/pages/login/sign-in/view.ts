@@ -4,6 +4,7 @@ import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
+import { goBackToList } from "../../../shell/list-place.ts";
 import { showMarkup } from "../../../shell/show-markup.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
@@ -86,7 +87,7 @@ class SignInView extends View {
     }
     // Back to the slots: the summary is what asked for the sign-in and would only ask again.
     const [slots] = wayBack(KIV).route.split("/summary");
-    KIV.trigger("showBack", true, () => KIV.changePage("availabilities", slots));
+    KIV.trigger("showBack", true, () => goBackToList(KIV) || KIV.changePage("availabilities", slots));
   }
 
   /** On a touched screen a keyboard would cover the page, and in a frame the focus belongs to the page around it. */
