@@ -20,6 +20,7 @@ import { resetDossierAuth } from "./dossier-auth.ts";
 import { unsavedNote } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
 import { endSession } from "./hand-over.ts";
+import { untilSignedInAnew } from "./phone-session.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -237,10 +238,11 @@ export function loginModule(KIV: Kiv): LoginModule {
     async doLogin(data, formView, relative, showError = false, hidden = false, alert = null) {
       if (!hidden) KIV.TM.blockLoading();
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";
-      const outcome = awaitOutcome(KIV, { about: "" });
-      const isAutomatic = hidden || showError;
       // The phone app goes on with somebody whose session has ended.
       const isRenewal = hidden && KIV.isLoggedIn() && Boolean(data.password);
+      if (!isRenewal) await untilSignedInAnew();
+      const outcome = awaitOutcome(KIV, { about: "" });
+      const isAutomatic = hidden || showError;
       const answer = await ask(data, isAutomatic);
       if (!hidden && KIV.isLoggedIn() && !outcome.isOurs()) {
         keepOwnCookie(KIV);
@@ -282,6 +284,11 @@ export function loginModule(KIV: Kiv): LoginModule {
       // Whoever leaves a device without connection is signed out all the same.
       const question = note && (await import("./note-question.ts").catch(KIV.log));
       if (question && !(await question.mayLoseNote(KIV, note))) return false;
+      const signingIn = untilSignedInAnew();
+      if (signingIn) {
+        KIV.TM.blockLoading();
+        await signingIn;
+      }
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();
       const answer = await KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });

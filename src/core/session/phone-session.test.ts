@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { signInAnew } from "./phone-session.ts";
 import { sessionKiv } from "./session-testing.ts";
 
@@ -21,4 +21,27 @@ test.each([
   }
   expect(KIV.getLoginData() !== undefined).toBe(isKept);
   expect(KIV.localStorage.get("last_availability_summary")).toBe("My allergy");
+});
+
+test.each([
+  ["signs out", undefined],
+  ["signs in as somebody else by a link", 8],
+])("whoever %s while the phone signs in by itself is not signed in by it", async (_case, next) => {
+  const { KIV, signIn } = sessionKiv({ isPhoneApp: true });
+  signIn({ userid: 7 }, `last of ${_case}`);
+  KIV.setLoginData({ ...person, sessionid: KIV.getSessionid() });
+  let answerLate = (_: unknown) => {};
+  const late = new Promise((resolve) => {
+    answerLate = resolve;
+  });
+  KIV.ajaxRest = vi.fn(async ({ fetch_fn, ajax }) => {
+    if (fetch_fn === "logout") return { result: "OK" };
+    return ajax?.data?.password ? late : { result: "OK", sessionid: "s3", return: { userid: next } };
+  }) as unknown as typeof KIV.ajaxRest;
+  const renewal = signInAnew(KIV, KIV.getSessionid() ?? "");
+  const change = next ? KIV.LM.doLogin({ ots_token: "t" }, null, null, true, true) : KIV.LM.doLogout(true);
+  await new Promise((resolve) => setTimeout(resolve));
+  answerLate(accepted);
+  await Promise.all([renewal, change]);
+  expect(KIV.getLoggedUserId()).toBe(next);
 });

@@ -11,9 +11,9 @@ let renewal: { ended: string; next: Promise<string | undefined> } | undefined;
 
 /** Rejects where nobody has answered, so that the next request tries it again. */
 async function renew(KIV: Kiv, ended: string): Promise<string | undefined> {
+  const data = await KIV.getLoginDataWithPassword();
   const now = getTimestamp();
   if (KIV.getSessionid() !== ended || now - (KIV.localStorage.get("signedInAnewAt") ?? 0) < PAUSE) return undefined;
-  const data = await KIV.getLoginDataWithPassword();
   if (!data?.password) return undefined;
   if (await KIV.LM.doLogin(data, undefined, undefined, true, true)) {
     KIV.localStorage.set("signedInAnewAt", now);
@@ -33,6 +33,9 @@ export async function signInAnew(KIV: Kiv, ended: string): Promise<string | unde
   const next = await renewal.next;
   return next === KIV.getSessionid() ? next : undefined;
 }
+
+/** Whoever signs out, or in, must not be signed in by it afterwards. */
+export const untilSignedInAnew = (): Promise<unknown> | undefined => renewal?.next.catch(() => {});
 
 /** The phone keeps the app for days, and nobody should wait for a new session once they do something. */
 export async function askForSession(KIV: Kiv): Promise<void> {
