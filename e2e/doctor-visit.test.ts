@@ -151,6 +151,17 @@ test("a prescription that was printed stands among the files; a service that is 
   await colleague.getByRole("button", { name: /^Agreed/ }).waitFor();
   await colleague.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 
+  // Whom he looks up has appointments with others only, and he can show them there.
+  await colleague.getByRole("button", { name: "Back to the agenda" }).click();
+  await colleague.getByPlaceholder("Find a patient").fill("Leo Rin");
+  await colleague.getByText(/^03\/09\/2016/).click();
+  await colleague.getByText("No appointments of your own").waitFor();
+  await colleague.getByRole("button", { name: "Settings" }).click();
+  await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
+  await hook(colleague, "agenda-appointment").first().waitFor();
+  await colleague.goBack();
+  await colleague.goBack();
+
   // On paper it is whole, and alone.
   await colleague.getByRole("button", { name: /^Agreed/ }).click();
   const note = colleague.getByRole("dialog", { name: "Note on this visit" });
@@ -176,7 +187,16 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   await page.getByText("The patient is waiting for you").waitFor();
   await page.getByText("rash.jpg").waitFor();
 
-  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  const backToList = page.getByRole("button", { name: "Back to the agenda" });
+  await backToList.click();
+  await page.getByText("Marta Gallo").click();
+  await page.getByRole("button", { name: "Add a document" }).waitFor();
+  const onSite = [...appointments(app.platform.clinic).values()].find(({ resid }) => page.url().includes(`/${resid}/`));
+  onSite?.documents.push({ ...visit.documents[0]!, filename: "blood test.pdf" });
+  await app.pass(31);
+  await page.getByText("blood test.pdf").waitFor();
+
+  await backToList.click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
   await app.lookAway(page, 20 * 3600);
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();

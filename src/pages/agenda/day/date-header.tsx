@@ -48,9 +48,12 @@ function DateHeader({ app, open = false, onClick: toggle = () => {}, hocRef }: D
       dispatch(setSelectedUser(null));
     };
     return (
-      <UiButton type="light" icon="CalendarDaysLight" onClick={leavePatient}>
-        {t("Kiv Agenda Back To Day", [formatAppointmentTime(KIV, lastDay)])}
-      </UiButton>
+      <div className="qv-agenda__date">
+        <UiButton type="light" icon="CalendarDaysLight" onClick={leavePatient}>
+          {t("Kiv Agenda Back To Day", [formatAppointmentTime(KIV, lastDay)])}
+        </UiButton>
+        <OwnOnlySwitch />
+      </div>
     );
   }
   return (

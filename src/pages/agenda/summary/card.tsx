@@ -16,7 +16,7 @@ import {
   asksForVideoOutcome,
   isVideoOutcomeDue,
   openMeeting,
-  useVideoRefresh,
+  useVisitRefresh,
   VideoNote,
   VideoStatusDialog,
 } from "./video.tsx";
@@ -27,7 +27,7 @@ export function AgendaSummaryCard() {
   const reservation = useReservation();
   const [asksForOutcome, setAsksForOutcome] = useState(false);
   const [hasStarted, setStarted] = useState(false);
-  useVideoRefresh();
+  useVisitRefresh();
   useChanges();
 
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);

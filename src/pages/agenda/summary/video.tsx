@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { constants } from "../../../core/constants.ts";
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiDialog, type UiOption, UiOptionList, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -28,13 +29,18 @@ export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boole
   !empty(KIV.config.getInstanceConfig("defaultMeetingGateway")) &&
   getReservationStartDate(KIV, reservation).getTime() <= Date.now() + HOUR;
 
-/** Keeps the page in step with the waiting room, also one that was opened long before the visit. */
-export function useVideoRefresh(): void {
+/**
+ * Keeps the page in step with the waiting room, also one that was opened long before the visit. On the day of any other
+ * visit its patient may be sending files.
+ */
+export function useVisitRefresh(): void {
   const KIV = useKiv();
   const { fetchReservationIfNeeded } = useOperations();
   const reservation = useReservation();
   const look = useEffectEvent(() => {
     if (isInVideoWindow(KIV, reservation)) void fetchReservationIfNeeded(true);
+    else if (!isRemoteMeetingReservation(reservation) && reservation.start_date === formatTodayInstanceDate(KIV))
+      KIV.UploadDocument?.loadDocuments({ silent: true, id: "agenda" });
   });
   useEffect(() => {
     const timer = setInterval(() => look(), REFRESH);
