@@ -182,7 +182,8 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   await app.pass(3 * 3600);
   await page.getByText("The patient is not in the waiting room yet").waitFor();
   visit.meeting_status = 3;
-  visit.documents.push({ downloadid: "90001", filename: "rash.jpg", type: "3", content: "data:,", custom_field: "" });
+  const picture = { downloadid: "90001", filename: "rash.jpg", type: "3", content: "data:,", custom_field: "" };
+  visit.documents.push(picture);
   await app.pass(31);
   await page.getByText("The patient is waiting for you").waitFor();
   await page.getByText("rash.jpg").waitFor();
@@ -192,7 +193,7 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   await page.getByText("Marta Gallo").click();
   await page.getByRole("button", { name: "Add a document" }).waitFor();
   const onSite = [...appointments(app.platform.clinic).values()].find(({ resid }) => page.url().includes(`/${resid}/`));
-  onSite?.documents.push({ ...visit.documents[0]!, filename: "blood test.pdf" });
+  onSite?.documents.push({ ...picture, filename: "blood test.pdf" });
   await app.pass(31);
   await page.getByText("blood test.pdf").waitFor();
 
