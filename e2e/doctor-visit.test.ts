@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { payment, pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, hook, isSeen, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -216,4 +216,11 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   await page.getByText("Monday 2 March, 09:00").waitFor();
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
+
+  // The list that she prints has everybody on it, wherever the page was scrolled to.
+  await page.setViewportSize({ width: 1280, height: 500 });
+  await page.emulateMedia({ media: "print" });
+  const patient = hook(page, "agenda-appointment").first();
+  await patient.evaluate((row) => window.scrollTo(0, row.getBoundingClientRect().top));
+  await expect.poll(() => isSeen(patient)).toBe(true);
 });
