@@ -172,7 +172,7 @@ test.each([
   await times(page).nth(1).click();
   await app.signIn(page);
   await bookButton(page).waitFor();
-  await page.goBack();
+  await page.getByRole("button", { name: "Back to free times" }).click();
   await chooser.getByText(week).waitFor();
   await page.getByRole("button", { name: "Previous week" }).first().click();
   await chooser.getByText(first).waitFor();

@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { noteOrigin } from "../../shell/list-place.ts";
 import { routeWith } from "../../utilities/query.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
 import { areaStatesOf, isSearchFailure } from "../../visit/search-answers.ts";
@@ -43,6 +44,8 @@ export async function opensWithInsurance(
   // That summary has a search of its own to go back to.
   KIV.AvailabilitiesApp.store = undefined;
   const route = routeWith(KIV.getCurrentRoute() ?? "", "insuranceid", insuranceid as Id);
+  const { isFromList } = window.history.state ?? {};
   KIV.navigate(route.replace(/[^/]*$/, String(id)), { trigger: true, replace: true });
+  if (isFromList) noteOrigin();
   return true;
 }
