@@ -6,6 +6,7 @@ import { visitWithOwnPayment } from "../../records/own-payment.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import {
   getReservationStatusTag,
+  isOnlyOffered,
   isRemoteMeetingReservation,
   isReservationCancelled,
 } from "../../records/reservation-status.ts";
@@ -46,8 +47,14 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
     area: (shows("areas") && empty(reservation.isHiddenArea) && reservation.areaTitle) || undefined,
     insurance: (shows("insurances") && reservation.insuranceTitle) || undefined,
     tags: [new_status, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
+    // Whoever moved an offer would leave the patient's own appointment where it was.
     isReschedulable:
-      !isCancelled && !isPast && !isCancellationOpen(reservation) && !empty(reservation.is_reschedulable) && mayMove,
+      !isCancelled &&
+      !isPast &&
+      !isOnlyOffered(reservation) &&
+      !isCancellationOpen(reservation) &&
+      !empty(reservation.is_reschedulable) &&
+      mayMove,
     isCancellable: !isPast && mayStaffCancel(KIV, reservation),
     isBookable: (isCancelled || isPast) && KIV.TM.isMenuPageVisibileForUserRole("search"),
   };

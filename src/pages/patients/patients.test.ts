@@ -152,7 +152,13 @@ test("appointments are split by the clinic's clock, and offer what the operator 
     ...more,
   });
   // It is 18:30 there.
-  const list = [at("late", "20:00", { is_pending: 4 }), at("soon", "19:00"), at("over", "18:00"), at("first", "08:00")];
+  const list = [
+    at("late", "20:00", { is_pending: 4 }),
+    at("offer", "19:30", { replaceable_resid: "late" }),
+    at("soon", "19:00"),
+    at("over", "18:00"),
+    at("first", "08:00"),
+  ];
   const offers = (KIV: ReturnType<typeof staff>) => {
     const { future, past } = splitPatientAppointments(KIV, list);
     const row = (isPast: boolean) => (one: ReservationFields) => {
@@ -161,10 +167,10 @@ test("appointments are split by the clinic's clock, and offer what the operator 
     };
     return [...future.map(row(false)), "|", ...past.map(row(true))].join(" ");
   };
-  expect(offers(staff(rights, settings))).toBe("soon:mc late:b | over:b first:b");
-  expect(offers(staff({}, settings))).toBe("soon: late:b | over:b first:b");
+  expect(offers(staff(rights, settings))).toBe("soon:mc offer:c late:b | over:b first:b");
+  expect(offers(staff({}, settings))).toBe("soon: offer: late:b | over:b first:b");
   const withoutSearch = staff(rights, settings, { TM: { isMenuPageVisibileForUserRole: no } });
-  expect(offers(withoutSearch)).toBe("soon:mc late: | over: first:");
+  expect(offers(withoutSearch)).toBe("soon:mc offer:c late: | over: first:");
 });
 
 test("a payment that the clinic hears of late does not look unpaid meanwhile", () => {
