@@ -78,10 +78,3 @@ export async function changePageFromList(
   await KIV.pageOpening;
   if (KIV.getCurrentRoute() !== list) noteOrigin();
 }
-
-/** False when this page was not opened from the list. */
-export function goBackToList(KIV: Kiv): boolean {
-  const isFromList = Boolean(window.history.state?.isFromList);
-  if (isFromList) KIV.navigateBack();
-  return isFromList;
-}

@@ -40,3 +40,10 @@ export function takeWayBack(KIV: Kiv): PageRoute {
   if (back.page && behind) setWayBack(KIV, behind);
   return back;
 }
+
+/** False when this page was not opened from a list (`shell/list-place.ts`). */
+export function goBackToList(KIV: Kiv): boolean {
+  const isFromList = Boolean(window.history.state?.isFromList);
+  if (isFromList) KIV.navigateBack();
+  return isFromList;
+}

@@ -2,10 +2,10 @@ import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts
 import { entriesOf } from "../../core/envelope.ts";
 import { mayShowPrice, type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { goBackToList } from "../../core/navigation/way-back.ts";
 import { prescribedFor } from "../../records/prescribed.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
-import { goBackToList } from "../../shell/list-place.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";

@@ -1,8 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isOnTheWay, setWayBack, wayBack } from "../../core/navigation/way-back.ts";
+import { goBackToList, isOnTheWay, setWayBack, wayBack } from "../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
-import { goBackToList } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { routeForUser } from "../../utilities/query.ts";

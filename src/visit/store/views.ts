@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { goBackToList } from "../../core/navigation/way-back.ts";
 import type { Criterion, SearchObject } from "../../records/search-object.ts";
-import { goBackToList } from "../../shell/list-place.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { withoutOpenPayer } from "../payer.ts";

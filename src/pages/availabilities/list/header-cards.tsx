@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
+import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { UiBackButton, UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
   handleBackButton,

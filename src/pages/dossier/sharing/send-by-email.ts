@@ -5,6 +5,7 @@ import {
   getWeekDaysAbbreviatedArray,
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
@@ -15,7 +16,6 @@ import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepic
 import { t } from "../../../phrases/translator.ts";
 import type { SharedDocument } from "../../../services/sharing.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
 import { type DossierApp, documentBehind, leadTo, routes } from "../app.ts";

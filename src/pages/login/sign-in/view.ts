@@ -1,10 +1,9 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
+import { bookingWaits, goBackToList, wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import { showMarkup } from "../../../shell/show-markup.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";

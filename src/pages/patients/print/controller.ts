@@ -1,6 +1,7 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -10,7 +11,6 @@ import { isPaymentKnown } from "../../../records/reservation-status.ts";
 import { history } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
 import { changedQuery } from "../classic/query.ts";

@@ -1,9 +1,8 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { bookingWaits, wayBack } from "../../../core/navigation/way-back.ts";
+import { bookingWaits, goBackToList, wayBack } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 
 /** How to go on for a relative on the page that wanted one; nothing when the person came for the family's sake. */

@@ -1,8 +1,8 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { kitView } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
 import { listOwner } from "../person.ts";

@@ -1,9 +1,9 @@
 import { faPaperPlane } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
+import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import type { Conversation } from "../requests.ts";
 import { conversationMessages } from "./messages.ts";
 import "../../../shell/common/way-back.hbs";

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
-import { goBackToList } from "../../../shell/list-place.ts";
 import type { Doctor } from "../controller.ts";
 import "../../../shell/common/way-back.hbs";
 import "./start_talk.hbs";
