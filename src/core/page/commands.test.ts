@@ -120,6 +120,11 @@ test("what became of a change whose page was left stays over the next pages unti
   reader = undefined;
   KIV.vent.trigger("session:reset");
   expect(late()).toEqual([]);
+
+  KIV.isKioskKiv = () => "7";
+  tell("Vera Sartori: not registered");
+  KIV.vent.trigger("session:reset");
+  expect(late()).toEqual([]);
 });
 
 test("what became of a change whose page was left hides no message that stands on the page", () => {

@@ -27,7 +27,9 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
   const shown: AlertRegion[] = [];
   let reader: unknown;
   const forget = () => {
-    if (KIV.getLoggedUserId() !== reader) for (const region of shown) region.reset();
+    // At a kiosk one visitor comes after another, and neither has a name.
+    const isNext = KIV.getLoggedUserId() !== reader || (!reader && KIV.isKioskKiv());
+    if (isNext) for (const region of shown) region.reset();
   };
   KIV.vent.on("session:set", forget).on("session:reset", forget);
   KIV.on("route:action", () => {
