@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
+import { unsavedNote } from "../../core/session/drafts.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
 import type { SharedValues } from "../../core/session/remembered.ts";
@@ -54,7 +55,8 @@ export function sessionEnd(KIV: Kiv) {
       const store = KIV.permanentLocalStorage.attributes;
       if (store.sessionid) isOwn(store) ? reloadPage() : giveWay(KIV, store);
       else if (store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
-      else leave(KIV, infoForNext("Signed Out In Other Window"), false);
+      // Nobody was asked there about a note that a doctor is writing here.
+      else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedNote(KIV) !== undefined);
     },
   };
 }

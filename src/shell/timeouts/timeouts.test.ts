@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionRecord } from "../../core/envelope.ts";
+import { keepDraft, NEW_RELATIVE, NOTE } from "../../core/session/drafts.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import { startSessionTimeouts } from "./index.ts";
 import "./warning.ts";
@@ -182,4 +183,18 @@ test.each([
   signIn({ idle_expiration: START + 60 });
   await pass(71);
   expect([KIV.isLoggedIn(), place(), box.mock.calls]).toEqual([false, "login", []]);
+});
+
+test.each([
+  ["a doctor's note waits for her", `${NOTE}5-new`, "7"],
+  ["nothing else waits", NEW_RELATIVE, ""],
+])("after a sign-out in another window %s", (_case, draft, awaited) => {
+  const { KIV, signIn } = watchedSession();
+  signIn({});
+  keepDraft(KIV, draft, { text: "Eczema" });
+  const store = KIV.permanentLocalStorage;
+  const oldValue = JSON.stringify(store.attributes);
+  store.attributes = {};
+  window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue: "{}" }));
+  expect([KIV.isLoggedIn(), KIV.localStorage.awaits]).toEqual([false, awaited]);
 });
