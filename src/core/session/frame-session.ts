@@ -26,8 +26,7 @@ export const keptFrameSession = (KIV: Kiv): string | undefined =>
  * A sign-in that is answered too late has left its cookie all the same. The next start must go on with whoever is signed
  * in now, or with nobody.
  */
-export function keepOwnCookie(KIV: Kiv): void {
-  const sessionid = KIV.getSessionid();
+export function keepOwnCookie(KIV: Kiv, sessionid = KIV.getSessionid()): void {
   if (isMobileApp()) return;
   if (sessionid) Cookies.set(NAME, sessionid, { path: "/", sameSite: "Lax", secure: location.protocol === "https:" });
   else KIV.resetSessionCookies();

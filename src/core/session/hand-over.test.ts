@@ -124,3 +124,12 @@ test.each([
   KIV.resetSession(departure);
   expect(shared().sessionid).toBe(expected);
 });
+
+test("once a link's session has ended, its person is signed in as before it", () => {
+  const { KIV } = annasDevice();
+  KIV.permanentLocalStorage.set({ sessionBehindLink: "own" });
+  endSession(KIV);
+  expect(KIV.isLoggedIn()).toBe(false);
+  expect(shared()).toEqual({ ...ofDevice, ...ofAnna, userid: 7, sessionid: "own" });
+  expect(document.cookie).toContain("sessionid=own");
+});

@@ -4,7 +4,7 @@ import { endOfPersonalLink } from "../navigation/page-address.ts";
 import { keepWayBackBehind, setWayBack } from "../navigation/way-back.ts";
 import { readOpenChanges } from "../page/open-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { keepFrameSession } from "./frame-session.ts";
+import { keepFrameSession, keepOwnCookie } from "./frame-session.ts";
 import { ofDevice, type SharedValues, untilNextPerson, untilSignOut } from "./remembered.ts";
 import { ownerName } from "./window-store.ts";
 
@@ -84,7 +84,11 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   const { sessionid: latest, sessionBehindLink } = KIV.permanentLocalStorage.attributes;
   const isOurs = [undefined, sessionid].includes(latest);
   const isBehindLink = !departure.isAwaited && sessionid && sessionid === sessionBehindLink;
-  if (next || isOurs || isBehindLink) passSharedStore(KIV, next, { ...departure, isAwaited });
+  if (isAwaited && sessionBehindLink && sessionid === latest) {
+    // The end of a link's session leaves its person signed in as before it, in every other window.
+    KIV.permanentLocalStorage.set({ sessionid: sessionBehindLink, sessionBehindLink: undefined });
+    keepOwnCookie(KIV, sessionBehindLink);
+  } else if (next || isOurs || isBehindLink) passSharedStore(KIV, next, { ...departure, isAwaited });
   keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
   if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);
 
