@@ -186,6 +186,9 @@ test.each(sizes)(
     await main(page).getByText("Salus Mutua").waitFor();
     await page.getByRole("button", { name: /^Which service/ }).click();
     await page.getByRole("option", { name: "Cardiology" }).waitFor();
+    // A link to free times asks nobody who pays.
+    await page.goto(page.url().replace(/#.*/, "#availabilities/query/activityid%3D301"));
+    await page.getByText("Salus Mutua", { exact: true }).waitFor();
     await page.goto(page.url().replace(/#.*/, "#prescriptions"));
     await page.getByRole("button", { name: "Use another prescription" }).click();
 

@@ -58,10 +58,18 @@ export function withLastInsurance<Fields extends object>(
   forced: object = KIV.querystring,
 ): Fields {
   const isNamed = isPayerNamed(criteria) || isPayerNamed(forced);
-  const isOpen = !("insuranceid" in criteria) && !isNamed && !isPrescribed(KIV, { ...criteria, ...forced });
+  const hasCode = [criteria, forced].some((fields) => !empty((fields as VisitFields).prescription_code));
+  const isOpen = !("insuranceid" in criteria) && !isNamed && !hasCode;
   const isOwn = isOwnKnown(KIV, criteria) && isForAccountOwner(KIV, (forced as VisitFields).userid);
   return isOpen && isOwn ? { ...criteria, insuranceid: lastInsurance(KIV) } : criteria;
 }
+
+/** The same where the page asks who pays: there a prescription leads to the insurance that takes it. */
+export const withOfferedInsurance = <Fields extends object>(
+  KIV: Kiv,
+  criteria: Fields,
+  forced: object = KIV.querystring,
+): Fields => (isPrescribed(KIV, { ...criteria, ...forced }) ? criteria : withLastInsurance(KIV, criteria, forced));
 
 /** The fields for an address: only somebody to whom the own insurance was offered can have refused it. */
 export const withoutOpenPayer = (KIV: Kiv, fields: VisitFields): Record<string, unknown> =>

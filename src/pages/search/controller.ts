@@ -5,7 +5,7 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
-import { withLastInsurance } from "../../visit/payer.ts";
+import { withOfferedInsurance } from "../../visit/payer.ts";
 import { takeProposal } from "../../visit/proposed-days.ts";
 import { followAddress, readVisit } from "../../visit/visit.ts";
 
@@ -72,7 +72,7 @@ export function search(KIV: Kiv, query: string): void {
     prefilters.activityid = prescription?.activityid;
   }
   const { searchObject } = KIV;
-  searchObject?.load(withLastInsurance(KIV, criteria), prefilters);
+  searchObject?.load(withOfferedInsurance(KIV, criteria), prefilters);
   // Not a criterion of the platform's, so that loading leaves it out.
   const { localization } = criteria;
   if (typeof localization === "string" && !realEmpty(localization)) searchObject?.set({ localization });

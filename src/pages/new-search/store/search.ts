@@ -4,7 +4,7 @@ import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
-import { withLastInsurance } from "../../../visit/payer.ts";
+import { withOfferedInsurance } from "../../../visit/payer.ts";
 import { takeProposal } from "../../../visit/proposed-days.ts";
 import { changeVisit, followAsWish, isForAccountOwner } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
@@ -83,7 +83,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   const own = lowerCase(query);
   const isOwn = isForAccountOwner(KIV, prefilters.userid);
   const wishes: Wishes = {
-    ...withLastInsurance(KIV, own, prefilters),
+    ...withOfferedInsurance(KIV, own, prefilters),
     ...(isOwn && lastPlace(settings, own, prefilters)),
   };
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
