@@ -222,6 +222,25 @@ test.each(skins)("in the %s console a late answer never stands under the next pa
   expect(await patientBar(page).innerText()).toContain("Petra Lenz");
 });
 
+test("a patient whose new appointment is cancelled is no longer said to have to pay for it", async () => {
+  const page = await openConsole();
+  const forHugo = `#availabilities/query/${encodeURIComponent("activityid=104&userid=1010")}`;
+  await page.evaluate((route) => window.location.assign(route), forHugo);
+  // Today's can no longer be cancelled.
+  await times(page).last().click();
+  await hook(page, "summary-book-btn").click();
+  const isDue = page.getByText(/^Hugo Bianchi.*has to pay for it online/);
+  await isDue.waitFor();
+  await page.getByText("Back to the patient").click();
+  const row = rows(page).filter({ hasText: "Video consultation" });
+  await row.getByRole("button", { name: /^Cancel appointment/ }).click();
+  expect(await isDue.count()).toBe(1);
+  await page.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  await page.getByRole("dialog").getByRole("button", { name: "Cancel appointment" }).click();
+  await row.waitFor({ state: "detached" });
+  await isDue.waitFor({ state: "detached" });
+});
+
 test("a list that has been open for hours cancels nothing unseen", async () => {
   const page = await openConsole();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);

@@ -15,6 +15,7 @@ import { paymentDeadline } from "../../records/reservation-payment.ts";
 import { onlinePrice } from "../../records/reservation-price.ts";
 import { isNothingLeft, isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
 import { toldApart } from "../../records/user-fields.ts";
+import { visitMatter } from "../../records/visit-matter.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
@@ -223,7 +224,9 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
   const problem = await uploadBookingDocuments(KIV, { [resid]: files });
   const { alert: own, isKept } = singleAlert(KIV, reservation, answer.warnings);
   const told = withProblem(own, problem);
-  const alert = outcome.isHere() ? alertHere(KIV, booking, reservation, told) : told;
+  // Once the appointment is moved or cancelled, it is no longer true.
+  const matter = visitMatter(resid);
+  const alert = outcome.isHere() ? { ...alertHere(KIV, booking, reservation, told), matter } : told;
   runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => tellWorkingList(KIV)]);
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);

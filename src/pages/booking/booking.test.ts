@@ -45,7 +45,7 @@ describe("a patient who books", () => {
     const [request] = app.posts();
     expect(request?.data).toMatchObject({ userid: "5", client_availabilityid: "412", summary: "Knee" });
     expect(request?.data).not.toHaveProperty("id");
-    expect(app.visits).toEqual([["900", "5", { type: "success", msg: "Booked" }]]);
+    expect(app.visits).toEqual([["900", "5", { type: "success", msg: "Booked", matter: "visit:900" }]]);
     expect(app.KIV.localStorage.get("last_reservation_added")).toMatchObject({ id: "900" });
     expect(app.step()).toBe("booked");
   });
