@@ -20,7 +20,7 @@ import { resetDossierAuth } from "./dossier-auth.ts";
 import { unsavedNote } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
 import { endSession } from "./hand-over.ts";
-import { untilSignedInAnew } from "./phone-session.ts";
+import { stopSigningInAnew, untilSignedInAnew } from "./phone-session.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -240,7 +240,6 @@ export function loginModule(KIV: Kiv): LoginModule {
       const wasOnSignInPage = KIV.getPageFromRoute() === "login";
       // The phone app goes on with somebody whose session has ended.
       const isRenewal = hidden && KIV.isLoggedIn() && Boolean(data.password);
-      if (!isRenewal) await untilSignedInAnew();
       const outcome = awaitOutcome(KIV, { about: "" });
       const isAutomatic = hidden || showError;
       const answer = await ask(data, isAutomatic);
@@ -261,6 +260,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         reportRefusal(answer, formView, showError);
         return KIV.isLoggedIn() ? false : neverSettles();
       }
+      if (!isRenewal && KIV.getLoginData()) await untilSignedInAnew();
       signIn(data, answer, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
       await KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
@@ -284,10 +284,9 @@ export function loginModule(KIV: Kiv): LoginModule {
       // Whoever leaves a device without connection is signed out all the same.
       const question = note && (await import("./note-question.ts").catch(KIV.log));
       if (question && !(await question.mayLoseNote(KIV, note))) return false;
-      const signingIn = untilSignedInAnew();
-      if (signingIn) {
+      if (KIV.getLoginData()) {
         KIV.TM.blockLoading();
-        await signingIn;
+        await stopSigningInAnew(KIV);
       }
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();

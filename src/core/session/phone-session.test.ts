@@ -24,24 +24,27 @@ test.each([
 });
 
 test.each([
-  ["signs out", undefined],
-  ["signs in as somebody else by a link", 8],
-])("whoever %s while the phone signs in by itself is not signed in by it", async (_case, next) => {
+  ["signs out", undefined, false],
+  ["signs out", undefined, true],
+  ["signs in as somebody else by a link", 8, false],
+  ["signs in as somebody else by a link", 8, true],
+])("whoever %s is not signed in as before by the phone", async (_case, next, isFirst) => {
   const { KIV, signIn } = sessionKiv({ isPhoneApp: true });
-  signIn({ userid: 7 }, `last of ${_case}`);
-  KIV.setLoginData({ ...person, sessionid: KIV.getSessionid() });
-  let answerLate = (_: unknown) => {};
-  const late = new Promise((resolve) => {
-    answerLate = resolve;
-  });
+  const ended = `${_case} ${isFirst}`;
+  signIn({ userid: 7 }, ended);
+  KIV.setLoginData({ ...person, sessionid: ended });
+  const turn = (moments: number) => new Promise((resolve) => setTimeout(resolve, 20 * moments));
   KIV.ajaxRest = vi.fn(async ({ fetch_fn, ajax }) => {
+    const isOwn = Boolean(ajax?.data?.password);
+    await turn(isOwn ? 3 : 2);
     if (fetch_fn === "logout") return { result: "OK" };
-    return ajax?.data?.password ? late : { result: "OK", sessionid: "s3", return: { userid: next } };
+    return isOwn ? accepted : { result: "OK", sessionid: "s3", return: { userid: next } };
   }) as unknown as typeof KIV.ajaxRest;
-  const renewal = signInAnew(KIV, KIV.getSessionid() ?? "");
-  const change = next ? KIV.LM.doLogin({ ots_token: "t" }, null, null, true, true) : KIV.LM.doLogout(true);
-  await new Promise((resolve) => setTimeout(resolve));
-  answerLate(accepted);
-  await Promise.all([renewal, change]);
+  const change = () => (next ? KIV.LM.doLogin({ ots_token: "t" }, null, null, true, true) : KIV.LM.doLogout(true));
+  const steps = [() => signInAnew(KIV, ended), change];
+  const [first, second] = isFirst ? steps.reverse() : steps;
+  const begun = first?.();
+  await turn(1);
+  await Promise.all([begun, second?.()]);
   expect(KIV.getLoggedUserId()).toBe(next);
 });

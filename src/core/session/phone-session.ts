@@ -34,8 +34,14 @@ export async function signInAnew(KIV: Kiv, ended: string): Promise<string | unde
   return next === KIV.getSessionid() ? next : undefined;
 }
 
-/** Whoever signs out, or in, must not be signed in by it afterwards. */
-export const untilSignedInAnew = (): Promise<unknown> | undefined => renewal?.next.catch(() => {});
+/** Settles once nobody is being signed in by the app: whoever comes by a link must not give way to the person before. */
+export const untilSignedInAnew = async (): Promise<unknown> => renewal?.next.catch(() => {});
+
+/** Whoever signs out is not signed in again by what was asked before. */
+export async function stopSigningInAnew(KIV: Kiv): Promise<void> {
+  await untilSignedInAnew();
+  renewal = { ended: KIV.getSessionid() ?? "", next: Promise.resolve(undefined) };
+}
 
 /** The phone keeps the app for days, and nobody should wait for a new session once they do something. */
 export async function askForSession(KIV: Kiv): Promise<void> {
