@@ -184,16 +184,20 @@ test("registering and recovering need the clinic's messages", () => {
   expect(on.changePage).toHaveBeenCalledWith("profile", "register");
 });
 
-test("the way back from a booking leaves its summary out", () => {
+test.each([
+  ["a booking leaves its summary out", "availabilities/q/summary/1", "availabilities", "availabilities/q"],
+  ["a request leads to its search", "deferred/query/q", "search", "query/q"],
+  ["a request for somebody does too", "availabilities/deferred/user/7/query/q", "search", "query/q"],
+])("the way back from %s", (_, anchorPageRoute, page, route) => {
   const back = vi.fn();
   const { changePage, KIV } = opened({
-    stored: { anchorPage: "availabilities", anchorPageRoute: "availabilities/q/summary/1" },
+    stored: { anchorPage: "availabilities", anchorPageRoute },
     members: { trigger: back },
   });
   expect(KIV.localStorage.get("anchorPage")).toBe("availabilities");
   const [, , action] = back.mock.calls.find(([name]) => name === "showBack") ?? [];
   action();
-  expect(changePage).toHaveBeenCalledWith("availabilities", "availabilities/q");
+  expect(changePage).toHaveBeenCalledWith(page, route);
 });
 
 test("a third field is asked for only where the clinic names it", () => {

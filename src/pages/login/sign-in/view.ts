@@ -84,9 +84,13 @@ class SignInView extends View {
       KIV.trigger("showBack", false);
       return;
     }
-    // Back to the slots: the summary is what asked for the sign-in and would only ask again.
-    const [slots] = wayBack(KIV).route.split("/summary");
-    KIV.trigger("showBack", true, () => goBackToList(KIV) || KIV.changePage("availabilities", slots));
+    // Back to the slots, or the search: the summary, or the request, is what asked for the sign-in and would only ask again.
+    const { route } = wayBack(KIV);
+    const [slots] = route.split("/summary");
+    const [search = null] = /query\/[^/]+/.exec(route) ?? [];
+    const isRequest = /^(availabilities\/)?deferred\b/.test(route);
+    const before = () => (isRequest ? KIV.changePage("search", search) : KIV.changePage("availabilities", slots));
+    KIV.trigger("showBack", true, () => goBackToList(KIV) || before());
   }
 
   /** On a touched screen a keyboard would cover the page, and in a frame the focus belongs to the page around it. */
