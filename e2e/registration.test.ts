@@ -115,8 +115,8 @@ test("a refused field, a lost connection and a reload leave what was typed", asy
   await register(page).click();
   const again = page.getByRole("button", { name: "Try again now" });
   await again.click();
+  await expect.poll(() => calls("POST fn=check_duplicates")).toBe(3);
   await again.waitFor();
-  expect(calls("POST fn=check_duplicates")).toBe(3);
 
   await page.reload();
   await expect.poll(() => field(page, "Date of birth").inputValue()).toBe("14/02/1991");
