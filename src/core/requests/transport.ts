@@ -88,7 +88,7 @@ export function createTransport(KIV: Kiv): AppTransport {
     const key = isCacheable ? cacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
     const kept = key && !options.refreshCache ? responseCache.find(key) : undefined;
     let outcome: Exchanged = kept ? { answer: kept } : await exchange(options, sessionid);
-    if (sessionid && KIV.getLoginData() && !/^log(in|out)$/.test(options.cacheName ?? "") && isTooLate(outcome)) {
+    if (sessionid && isTooLate(outcome) && KIV.getLoginData() && !/^log(in|out)$/.test(options.cacheName ?? "")) {
       outcome = (await sendAgain(KIV, options, sessionid)) ?? outcome;
     }
     if ("failure" in outcome) {
