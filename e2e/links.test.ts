@@ -206,10 +206,16 @@ test("in the phone app whoever has signed in once stays signed in, and a message
   await book.waitFor();
   const signIns = () => app.platform.log().filter(({ call }) => call.includes("fn=login")).length;
 
-  // The phone has kept the app in its memory for a night, and tells it nothing.
+  // The phone has kept the app in its memory for a night, and tells it nothing. Then the line is slow.
   app.platform.control({ advance: 9 * 3600 });
+  await page.route(/\/reservations\?/, async (route) => {
+    const isSentAgain = route.request().method() === "POST" && signIns() === 2;
+    for (let seconds = 0; isSentAgain && seconds < 20; seconds += 1) await app.pass(1);
+    await route.continue();
+  });
   await book.click();
   await page.getByText("Your appointment is booked.").waitFor();
+  expect(await page.getByText("Please do not book it again").count()).toBe(0);
   expect(signIns()).toBe(2);
   // The platform's clock jumps a moment before that of the phone.
   await page.waitForLoadState("networkidle");

@@ -25,12 +25,18 @@ const KIV = assembleKiv({
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
     startFrame(KIV);
     // The page was loaded anew while the outcome of a change was open, perhaps after its person's session had ended.
+    let person: unknown = null;
     const goOn = () => {
+      // The phone app opens a new session for the same person in the middle of what is being sent.
+      if (KIV.getLoggedUserId() === person) return;
+      person = KIV.getLoggedUserId();
       for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
       if (!KIV.localStorage.get("changes")?.length) return;
       import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
     };
-    KIV.vent.on("session:set", goOn);
+    KIV.vent.on("session:set", goOn).on("session:reset", () => {
+      person = null;
+    });
     goOn();
   },
 });
