@@ -91,8 +91,9 @@ export function startIndex(KIV: Kiv): StartResult {
   const globals = pageGlobals();
   const route = KIV.getCurrentRoute();
   const paymentLeft = KIV.localStorage.take("paymentLeft");
-  // The way back from a provider's page builds the frame anew, in an address without a route.
-  if (paymentLeft && !route && window.parent !== window) {
+  // The browser's way back from a provider's page builds the frame anew, at the address where the booking began.
+  const isAtBeginning = !route || /^(search|availabilities\/query)/.test(route);
+  if (paymentLeft && isAtBeginning && window.parent !== window) {
     // The page around it shows each step of whoever is in the frame from its beginning.
     window.focus();
     return { page: "payment", route: paymentLeft, alert: null };
