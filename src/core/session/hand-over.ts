@@ -81,8 +81,10 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   if (next) loggedUser.set(fields);
   // A window that hears late of its session's end must not end that of whoever has signed in beside it since. Whoever
   // signs out leaves what their links have opened, too.
-  const { sessionid: latest, sessionBehindLink } = KIV.permanentLocalStorage.attributes;
-  const isOurs = [undefined, sessionid].includes(latest);
+  const { sessionid: latest, sessionBehindLink, isAwaited: isAwaitedThere } = KIV.permanentLocalStorage.attributes;
+  // One that has ended the session has done all of this, and may be signing somebody in at this very moment.
+  const isDone = sessionid && !latest && Boolean(isAwaitedThere) === Boolean(isAwaited);
+  const isOurs = [undefined, sessionid].includes(latest) && !isDone;
   const isBehindLink = !departure.isAwaited && sessionid && sessionid === sessionBehindLink;
   if (isAwaited && sessionBehindLink && sessionid === latest) {
     // The end of a link's session leaves its person signed in as before it, in every other window.
