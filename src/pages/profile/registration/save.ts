@@ -120,7 +120,8 @@ export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHand
       outcome = awaited;
       const sendAs = (person: FormValues) =>
         sendRecord(KIV, KIV.request("user:entity:new"), person, form, false, outcome);
-      if (!isAgain) void noteKnown(KIV, change.data);
+      // Asked beside it, the platform might know them by this very registration already.
+      if (!isAgain) await noteKnown(KIV, change.data);
       const userid = isAgain && (await findOwnRecord(KIV, change.data));
       const answer = userid ? await sendAs({ ...data, userid }) : undefined;
       // It may be one that the clinic gives to nobody who comes once.
