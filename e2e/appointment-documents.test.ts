@@ -2,7 +2,7 @@ import { test } from "vitest";
 import { journeys, phone } from "./journey.ts";
 
 // A Friday. The document opens in a window of its own.
-const app = journeys({ clock: "2026-02-06T09:00:00Z", isWindowed: true });
+const app = journeys({ clock: "2026-02-06T09:00:10Z", isWindowed: true });
 
 test("a patient sends a document for a visit, opens it and takes it back", async () => {
   const page = await app.open("#reservations", phone);

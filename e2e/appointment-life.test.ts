@@ -74,7 +74,7 @@ test("a move and a cancellation whose answers are lost are found out about", asy
 test("an earlier time that is only offered is no second appointment until it is taken", async () => {
   // The day before, when the clinic asks whether its patients are coming.
   appointments(app.platform.clinic);
-  app.platform.control({ clock: "2026-02-09T10:00:00Z" });
+  app.platform.control({ clock: "2026-02-09T10:00:10Z" });
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#reservations"));

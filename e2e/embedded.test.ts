@@ -175,13 +175,13 @@ test.each(sizes)("in the clinic's page each step on %s begins where the app begi
     const book = hook(frame, "summary-book-btn");
     await book.waitFor();
     await expect.poll(top).toBe(HEADER);
-    // Its bar stands at the end of the frame, which grows with what arrives.
-    const isInSight = async () => {
+    // Its bar stands at the end of the frame, which grows with what arrives: whoever was about to press scrolls again.
+    const press = async () => {
       await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight));
-      return ((await book.boundingBox())?.y ?? Number.NaN) < viewport.height;
+      const isInSight = ((await book.boundingBox())?.y ?? Number.NaN) < viewport.height;
+      return isInSight ? book.click({ timeout: 1000 }).then(() => "pressed", String) : "beyond the window";
     };
-    await expect.poll(isInSight).toBe(true);
-    await book.click();
+    await expect.poll(press).toBe("pressed");
     const booked = frame.getByText("Your appointment is booked.");
     await booked.waitFor();
     await expect.poll(top).toBe(HEADER);

@@ -50,7 +50,7 @@ test("the clinic's own system opens the app for its patient, whoever has that nu
   const page = await app.open(`?userid=${number}#login`);
   await app.signIn(page, "operator");
   await page.getByText("details could not be loaded").waitFor();
-  app.platform.control({ reset: true, clock: "2026-02-04T09:00:00Z", settings: { forceKivPatientSearchOnLegacy: 1 } });
+  app.platform.control({ reset: true, clock: "2026-02-04T09:00:10Z", settings: { forceKivPatientSearchOnLegacy: 1 } });
   await page.reload();
   await app.signIn(page, "operator");
   await patientBar(page).getByText("Anna Rinaldi").waitFor();

@@ -60,9 +60,9 @@ function openWindowsWhenPressed(): void {
  * A fresh clinic and a fresh browser profile for each test of a file. Afterwards the app must have sent nothing that
  * the platform does not know, and no page may have raised an error. Clinic and browser begin each test at the moment of
  * the `clock`, since a free time that starts within minutes, or a day off, would change what a journey meets; `pass`
- * lets time go by.
+ * lets time go by. They begin some seconds past the full minute, so that nothing hangs on how soon the first call comes.
  */
-export function journeys({ clock = "2026-02-04T09:00:00Z", ...needs }: { clock?: string } & BrowserNeeds = {}) {
+export function journeys({ clock = "2026-02-04T09:00:10Z", ...needs }: { clock?: string } & BrowserNeeds = {}) {
   let browser: Browser;
   let platform: Platform;
   const contexts: BrowserContext[] = [];

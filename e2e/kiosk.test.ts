@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { encodeQuery } from "../src/utilities/query.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
-const run = journeys({ clock: "2026-03-02T09:00:00Z" });
+const run = journeys({ clock: "2026-03-02T09:00:10Z" });
 
 const query = encodeQuery("activityid=102&activityTitle=Follow-up visit&insuranceid=1");
 const signedIn = /"sessionid\\*":\\*"[^"\\]/;

@@ -5,7 +5,7 @@ import { appointments } from "../platform/resources/appointments-store.ts";
 import { desktop, expectNoBarriers, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 // A Friday
-const app = journeys({ clock: "2026-02-06T09:00:00Z" });
+const app = journeys({ clock: "2026-02-06T09:00:10Z" });
 
 async function openAppointments(viewport = desktop, route = "reservations"): Promise<Page> {
   const page = await app.open(`#${route}`, viewport);
@@ -19,7 +19,7 @@ const dialog = (page: Page) => page.getByRole("dialog");
 test.each(sizes)("a patient cancels a paid visit on %s and knows before what comes back", async (_, viewport) => {
   // The demo clinic makes its appointments around the day on which they are first asked for.
   appointments(app.platform.clinic);
-  app.platform.control({ clock: "2026-02-21T09:00:00Z" });
+  app.platform.control({ clock: "2026-02-21T09:00:10Z" });
   const page = await openAppointments(viewport);
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();
   await expectNoBarriers(page);

@@ -278,13 +278,10 @@ test("where the province is asked for, what follows fits it, and every answer ca
   run.platform.control({ start: { template: "province" } });
   const page = await run.open("#search");
   const province = /^Which province/;
-  const offered = async (question: RegExp) => {
+  const expectOffered = async (question: RegExp, names: unknown) => {
     await list(page, question).click();
-    // The first one stands for no choice.
-    await page.getByRole("option").nth(1).waitFor();
-    const names = await page.getByRole("option").allInnerTexts();
+    await expect.poll(() => page.getByRole("option").allInnerTexts()).toEqual(names);
     await page.keyboard.press("Escape");
-    return names.join();
   };
   await choose(page, province, "Verona");
   await choose(page, questions.service, "General medicine", "Video consultation");
@@ -299,13 +296,14 @@ test("where the province is asked for, what follows fits it, and every answer ca
   await search(page).waitFor();
   await choose(page, questions.service, "Back to all kinds of service", "Cardiology", "Cardiology visit");
   await list(page, questions.doctor).waitFor();
-  expect(await offered(questions.doctor)).not.toContain("Ferrante");
+  // Those who work in Padova.
+  await expectOffered(questions.doctor, ["Any doctor", "Dr. Elena Marchetti", "Dr. Luca Moretti"]);
 
   await search(page).click();
   await page.getByRole("button", { name: "Change search" }).click();
   await list(page, /Cardiology visit$/).waitFor();
-  expect(await offered(province)).toContain("Verona");
-  expect(await offered(questions.service)).toContain("Cardiology visit");
+  await expectOffered(province, ["Verona", "Padova"]);
+  await expectOffered(questions.service, expect.arrayContaining(["Cardiology visit"]));
 });
 
 test("two thousand services follow the typing without a pause, on a slow phone too", async () => {

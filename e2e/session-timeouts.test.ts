@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
 
-const app = journeys({ clock: "2026-02-06T09:00:00Z" });
+const app = journeys({ clock: "2026-02-06T09:00:10Z" });
 
 const limits = { sessionLimits: { idle: 600 } };
 const warning = (page: Page) => page.getByRole("dialog").filter({ hasText: "Are you still there?" });

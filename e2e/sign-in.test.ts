@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { demoCode, demoPassword } from "../platform/demo/people.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
-const app = journeys({ clock: "2026-02-06T09:00:00Z" });
+const app = journeys({ clock: "2026-02-06T09:00:10Z" });
 
 const withCode = { settings: { externalUserOTPValidation: { enabled: 1, options: { resendDelay: 120 } } } };
 const byName = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
