@@ -104,13 +104,21 @@ test("a kiosk offers no file that would stay on it, and sends whoever cannot be 
   await page.getByText("Please do not book it again: ask at the front desk.").waitFor();
 });
 
-test("what somebody has typed at a kiosk without signing in is gone when they have walked away", async () => {
-  const page = await run.open("?kiosk=7#contactus");
+test.each([
+  ["without signing in", ""],
+  ["signed in", "petra.lenz"],
+])("what somebody has typed at a kiosk %s is gone when they have walked away", async (_, who) => {
+  const page = await run.open(who ? "?kiosk=7#login" : "?kiosk=7#contactus");
+  if (who) {
+    await run.signIn(page, who);
+    await page.evaluate(() => location.assign("#contactus"));
+  }
   const message = page.getByLabel("Your message");
   await message.fill("I found a lump");
   const question = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
   await run.pass(181);
   await question.waitFor();
+  expect(await question.getByText("You are signed in as Petra Lenz.").count()).toBe(who ? 1 : 0);
   await expectNoBarriers(page);
   await question.getByRole("button", { name: "I am still here" }).click();
   await question.waitFor({ state: "detached" });
@@ -120,10 +128,28 @@ test("what somebody has typed at a kiosk without signing in is gone when they ha
   await question.waitFor();
   await run.pass(31);
   await page.waitForURL(/#search/);
-  expect(await leftovers(page)).not.toContain("lump");
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+  expect(await leftovers(page)).not.toMatch(/lump|Petra|Lenz|1017/);
   // Nobody is there to be asked.
   await run.pass(600);
   expect(await question.count()).toBe(0);
+});
+
+test("at a kiosk nobody is asked beside the open frame of a payment provider, whose keys nobody hears", async () => {
+  const page = await run.open("?kiosk=7#payment/pay/7202/userid/1017");
+  await run.signIn(page, "petra.lenz");
+  const question = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
+  await page.getByRole("button", { name: /4417/ }).click();
+  const number = page.frameLocator("#card-number iframe").locator("input");
+  await number.fill("4000 0000");
+  await run.pass(181);
+  await run.pass(31);
+  await number.pressSequentially(" 0000 1000");
+  expect(await question.count()).toBe(0);
+  // Without it she is a person like any other.
+  await page.getByRole("button", { name: /^Back/ }).first().click();
+  await run.pass(181);
+  await question.waitFor();
 });
 
 test("the next person at a kiosk reads who is still signed in, and does not go on in that name", async () => {

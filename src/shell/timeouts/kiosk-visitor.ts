@@ -1,37 +1,64 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { openEntries } from "../../core/page/change-states.ts";
+import { makeRoomIn } from "../next-on-kiosk.ts";
 import { runAt } from "./clock.ts";
+import { readTimeouts } from "./timeouts-record.ts";
 import { showDialog } from "./warning.ts";
 
 /** Nobody reads or types for so long without a touch, in milliseconds. */
 const PATIENCE = 3 * 60_000;
 const TIME_TO_ANSWER = 30_000;
+/** No answer comes after so long, in milliseconds. */
+const ANSWERS_COME = 10 * 60_000;
+
+/** Nobody can see into the frame of a payment provider, nor hears of what is typed there. */
+function isProviderOpen(KIV: Kiv): boolean {
+  const isPaying = /^(payment|profile\/payment_method)\b/.test(KIV.getCurrentRoute() ?? "");
+  return isPaying && !KIV.TM.isHidden("iframe");
+}
+
+/** The session is about to end by itself, and asks the same. */
+const asksItself = (KIV: Kiv): boolean =>
+  (readTimeouts(KIV).idle_timer ?? Number.POSITIVE_INFINITY) - Date.now() < 2 * TIME_TO_ANSWER;
+
+/** A change is on its way, or the page waits for its outcome. */
+const isUnderWay = (KIV: Kiv): boolean =>
+  !KIV.TM.isHidden("#loading-region") || openEntries(KIV).some(({ state }) => state === "sent");
 
 /**
- * No session ends for somebody who has not signed in, and the next person would find what was typed. Payments, whose frames
- * nobody can see into, and bookings need a session, which has limits of its own: they are never touched.
+ * A kiosk is left without a word: the next person would find what was typed, and go on in the name of whoever is signed
+ * in, whose session lasts longer. Whoever is still there goes on with one tap.
  */
 export function watchVisitors(KIV: Kiv): void {
   let isAsking = false;
+  let touchedAt = Date.now();
   let stop = () => {};
 
-  const beginAnew = () => {
-    KIV.resetSession();
-    KIV.changePage("search", null, { force: true, replace: true });
-  };
   const rest = () => {
     stop();
     isAsking = false;
   };
-  const wait = () => {
+  const askIn = (time: number) => {
     rest();
-    stop = runAt(Date.now() + PATIENCE, ask);
+    stop = runAt(Date.now() + time, ask);
+  };
+  const wait = () => {
+    touchedAt = Date.now();
+    askIn(PATIENCE);
   };
   const ask = () => {
-    if (KIV.isLoggedIn() || KIV.isMaintenanceMode) return;
+    if (KIV.isMaintenanceMode) return;
+    const mayBeAnswered = Date.now() - touchedAt < ANSWERS_COME;
+    if (isProviderOpen(KIV) || asksItself(KIV) || (mayBeAnswered && isUnderWay(KIV))) return askIn(TIME_TO_ANSWER);
     isAsking = true;
     const end = Date.now() + TIME_TO_ANSWER;
-    const close = showDialog(KIV, { type: "KIOSK_VISITOR", end, onConfirm: wait, onLeave: beginAnew });
-    const cancel = runAt(end, beginAnew);
+    // The question covers the page until the next person's turn has begun.
+    const leave = () => void makeRoomIn(KIV, 0);
+    const stay = () => {
+      if (Date.now() < end) wait();
+    };
+    const close = showDialog(KIV, { type: "KIOSK_VISITOR", end, onConfirm: stay, onLeave: leave });
+    const cancel = runAt(end, leave);
     stop = () => {
       cancel();
       close();

@@ -34,7 +34,11 @@ export function warningTexts(KIV: Kiv, type: WarningType): { lines: string[]; bu
         lines: [...person, t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
         button: t("Kiv Got It"),
       };
-    case "KIOSK_VISITOR":
-      return { lines: [t("Kiosk Visitor Remaining Time")], button: t("Kiosk Visitor Stays") };
+    case "KIOSK_VISITOR": {
+      const lines = KIV.isLoggedIn()
+        ? [...person, t("Kiv Idle Timeout Remaining Time")]
+        : [t("Kiosk Visitor Remaining Time")];
+      return { lines, button: t("Kiosk Visitor Stays") };
+    }
   }
 }
