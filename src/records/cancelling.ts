@@ -6,7 +6,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStartDate, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
-import { isCancellationOpen } from "./visit-matter.ts";
+import { isCancellationUnknown } from "./visit-matter.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -24,14 +24,14 @@ export const isReservationCancellable = (reservation: ReservationFields): boolea
 /** Whether the patient may give the appointment up now. */
 export const mayPatientCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isReservationCancelled(reservation) &&
-  !isCancellationOpen(reservation) &&
+  !isCancellationUnknown(reservation) &&
   !isReservationStartPast(KIV, reservation) &&
   isReservationCancellable(reservation);
 
 /** Staff cancel what patients may not, and a doctor also a visit whose time has come. */
 export const mayStaffCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isReservationCancelled(reservation) &&
-  !isCancellationOpen(reservation) &&
+  !isCancellationUnknown(reservation) &&
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_cancel_reservations"));
 
 /** The hours before an appointment in which it can no longer be cancelled; empty where it always can. */

@@ -16,7 +16,7 @@ import {
   isReservationCancelled,
   isReservationStartPast,
 } from "./reservation-status.ts";
-import { isCancellationOpen } from "./visit-matter.ts";
+import { isCancellationUnknown } from "./visit-matter.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -64,7 +64,7 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     paymentMethod(reservation.payment_method) !== undefined &&
     isPaymentDue(reservation) &&
     isPaymentOpen(reservation) &&
-    !isCancellationOpen(reservation) &&
+    !isCancellationUnknown(reservation) &&
     !isOnlyOffered(reservation)
   );
 }

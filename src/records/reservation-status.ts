@@ -7,7 +7,7 @@ import { phraseKeys, t } from "../phrases/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { isCancellationOpen } from "./visit-matter.ts";
+import { isCancellationUnknown } from "./visit-matter.ts";
 
 /** Whether the patient can confirm the appointment (`is_confirmable`). */
 export const ReservationConfirmability = {
@@ -255,7 +255,7 @@ export interface ReservationStatus {
 }
 
 export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): ReservationStatus {
-  const condition = isCancellationOpen(reservation)
+  const condition = isCancellationUnknown(reservation)
     ? "CANCELLATION_OPEN"
     : reservationCondition(reservation, KIV.isResourceLoggedIn());
   const status_class = statusClass(KIV, reservation, condition);

@@ -10,7 +10,7 @@ import {
   isRemoteMeetingReservation,
   isReservationCancelled,
 } from "../../records/reservation-status.ts";
-import { isCancellationOpen } from "../../records/visit-matter.ts";
+import { isCancellationUnknown } from "../../records/visit-matter.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 export interface AppointmentItem {
@@ -52,7 +52,7 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
       !isCancelled &&
       !isPast &&
       !isOnlyOffered(reservation) &&
-      !isCancellationOpen(reservation) &&
+      !isCancellationUnknown(reservation) &&
       !empty(reservation.is_reschedulable) &&
       mayMove,
     isCancellable: !isPast && mayStaffCancel(KIV, reservation),

@@ -1,7 +1,7 @@
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
-import { isCancellationOpen } from "../../../records/visit-matter.ts";
+import { isCancellationUnknown } from "../../../records/visit-matter.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { beginMove } from "../../../visit/begin-move.ts";
 import type { AppointmentAction } from "./action.ts";
@@ -18,7 +18,7 @@ export const reschedule: AppointmentAction = {
     !empty(reservation.is_reschedulable) &&
     KIV.config.isSettingOn("allowRescheduling") &&
     !isReservationCancelled(reservation) &&
-    !isCancellationOpen(reservation),
+    !isCancellationUnknown(reservation),
   /** The free slots show what is being moved, and come back here with what came along with it. */
   run({ KIV, reservation, getState }) {
     const { checkinConfigs, additionalData, userid } = getState();
