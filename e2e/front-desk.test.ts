@@ -254,7 +254,7 @@ test("a list that has been open for hours cancels nothing unseen", async () => {
   await button(page, "Keep appointment").click();
   one.is_pending = pending.cancelledByPatient;
   await cancel.click();
-  await page.getByText("This appointment has been cancelled in the meantime.").waitFor();
+  await page.getByText(/^Anna Rinaldi .*, Follow-up visit, .*: This appointment has been cancelled in the/).waitFor();
   await row.filter({ hasText: "11:00" }).waitFor({ state: "detached" });
   expect(await page.getByRole("dialog").count()).toBe(0);
 });

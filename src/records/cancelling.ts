@@ -2,6 +2,8 @@ import { constants } from "../core/constants.ts";
 import type { Digits } from "../core/envelope.ts";
 import { getInstanceHoursUntil } from "../core/formats/date-helpers.ts";
 import type { Kiv } from "../core/kiv.ts";
+import type { AlertOptions } from "../core/page/commands.ts";
+import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -34,10 +36,22 @@ export const mayStaffCancel = (KIV: Kiv, reservation: ReservationFields): boolea
   !isCancellationUnknown(reservation) &&
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_cancel_reservations"));
 
-/** The hours before an appointment in which it can no longer be cancelled; empty where it always can. */
-export const cancellationNotice = (KIV: Kiv) => KIV.config.getInstanceConfig("resCancelMinAdvance");
-
 export function isTooLateToCancel(KIV: Kiv, reservation: ReservationFields): boolean {
-  const notice = cancellationNotice(KIV);
+  const notice = KIV.config.getInstanceConfig("resCancelMinAdvance");
   return !empty(notice) && getInstanceHoursUntil(KIV, getReservationStartDate(KIV, reservation)) < Number(notice);
+}
+
+/**
+ * Why the appointment can no longer be cancelled, in words for a patient or for staff; nothing while it can. Some pages
+ * let staff cancel at any time.
+ */
+export function whyNotCancelled(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  keepsNotice = true,
+): (AlertOptions & { msg: string }) | undefined {
+  if (isReservationCancelled(reservation)) return { type: "warning", msg: t("Kiv Cancelled Meanwhile") };
+  if (!keepsNotice || !isTooLateToCancel(KIV, reservation)) return undefined;
+  const notice = KIV.config.getInstanceConfig("resCancelMinAdvance");
+  return { type: "danger", msg: t("Appointment Undeletable", [notice]) };
 }

@@ -9,7 +9,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import { aboutVisit } from "./about-visit.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { getReservationStartDate, isPaymentTaken } from "./reservation-status.ts";
+import { getReservationStartDate, isOfflinePaymentMode, isPaymentMade, isPaymentTaken } from "./reservation-status.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -73,20 +73,36 @@ export function refundBy(
   };
 }
 
-export const refundNow = (KIV: Kiv, reservation: ReservationFields): Refund | undefined =>
-  isPaymentTaken(reservation) ? refundBy(KIV, reservation, reservation.refund_cancel_policy) : undefined;
+/** The clinic's terms say how much comes back, the front desk returns what was paid there, or nothing ever does. */
+export type MoneyBack = Refund | "atDesk" | "never";
+
+/** What becomes of the money when the appointment is cancelled now; nothing when none was paid or no rule applies. */
+export function refundNow(KIV: Kiv, reservation: ReservationFields): MoneyBack | undefined {
+  if (!isPaymentMade(reservation)) return undefined;
+  if (isOfflinePaymentMode(reservation)) return "atDesk";
+  if (reservation.is_refundable === false && isPaidByLink(KIV, reservation)) return "never";
+  return isPaymentTaken(reservation) ? refundBy(KIV, reservation, reservation.refund_cancel_policy) : undefined;
+}
+
+function givenUpMoney(KIV: Kiv, later: ReservationFields): string {
+  const refund = refundNow(KIV, later);
+  if (!refund) return "";
+  if (refund === "atDesk") return t("Wait Swap Refund Desk");
+  return refund === "never" || refund.percent === 0
+    ? t("Wait Swap Refund None")
+    : t("Wait Swap Refund", [refund.amount]);
+}
 
 /** Which visit an earlier time costs, and what comes back of the money. */
-export function givenUpText(KIV: Kiv, later: ReservationFields): string {
-  const refund = refundNow(KIV, later);
-  const text = t("Wait Swap Given Up", [aboutVisit(KIV, later)]);
-  return refund ? `${text} ${t("Wait Swap Refund", [refund.amount])}` : text;
-}
+export const givenUpText = (KIV: Kiv, later: ReservationFields): string =>
+  [t("Wait Swap Given Up", [aboutVisit(KIV, later)]), givenUpMoney(KIV, later)].filter(Boolean).join(" ");
 
 /** Tells the patient what a cancellation costs; nothing when all of the price comes back or no rule applies. */
 export function refundText(KIV: Kiv, reservation: ReservationFields): string | undefined {
-  const refund = KIV.isAdminLoggedIn() ? undefined : refundNow(KIV, reservation);
-  if (!refund || refund.percent === ALL) return undefined;
+  const refund = refundNow(KIV, reservation);
+  if (refund === "atDesk") return t("KIV Patient Manual Refund Policy");
+  if (refund === "never") return t("Conekta Pay Link Refund Policy Cancellation");
+  if (!refund || refund.percent === ALL || KIV.isAdminLoggedIn()) return undefined;
   if (refund.percent === 0) return t("Kiv Refund Percent 0 Dialog");
   const details = [refund.percent, refund.amount, ...refund.until];
   return refund.isLast ? t("Kiv Refund Time 0 Dialog", details) : t("Kiv Total Refund Within Dialog", details);
@@ -95,7 +111,3 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
 /** What is paid by a link can be a payment that the clinic does not give back. */
 export const isPaidByLink = (KIV: Kiv, { payment_method }: Pick<ReservationFields, "payment_method">): boolean =>
   paymentMethod(payment_method)?.isPaidByLink === true && KIV.config.isSettingOn("enablePayByLink");
-
-/** Whether the patient must know that what was paid by a link does not come back. */
-export const showNonRefundableInfo = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  reservation.is_refundable === false && isPaidByLink(KIV, reservation);

@@ -54,7 +54,7 @@ export const confirmation: ChangeKind<Visit, ReservationFields> = {
   look: (KIV, visit) => lookAt(KIV, visit, isReservationUserConfirmed),
 };
 
-/** The earlier appointment is given back in whose place this one was offered. */
+/** The later appointment is given back in whose place this one was offered. */
 export const replacement: ChangeKind<Visit, ReservationFields> = {
   name: "replacement",
   touches: "appointments",

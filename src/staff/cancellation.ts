@@ -4,10 +4,10 @@ import { makeChange } from "../core/page/ledger.ts";
 import type { ChangeState } from "../core/page/open-changes.ts";
 import { t } from "../phrases/translator.ts";
 import { visitInLedger } from "../records/about-visit.ts";
-import { type Refund, refundNow, showNonRefundableInfo } from "../records/refund.ts";
+import { type MoneyBack, refundNow } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
-import { isBundleReservation, isOfflinePaymentMode } from "../records/reservation-status.ts";
+import { isBundleReservation } from "../records/reservation-status.ts";
 import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -21,19 +21,25 @@ export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields)
   return [question, staffRefundText(KIV, reservation)].filter(Boolean);
 }
 
-/** What the platform gives back when staff cancel now; nothing where it gives nothing or says nothing. */
-export function staffRefund(KIV: Kiv, reservation: ReservationFields): Refund | undefined {
+/** What becomes of the money when staff cancel now; nothing where the platform says nothing. */
+function staffRefund(KIV: Kiv, reservation: ReservationFields): MoneyBack | undefined {
+  const refund = refundNow(KIV, reservation);
   // The clinic may leave the tiers out for a single appointment; staff must promise nothing then.
-  const isUnknown = empty(reservation.is_partially_refundable) || isOfflinePaymentMode(reservation);
-  return isUnknown || showNonRefundableInfo(KIV, reservation) ? undefined : refundNow(KIV, reservation);
+  return typeof refund === "object" && empty(reservation.is_partially_refundable) ? undefined : refund;
+}
+
+/** How much of the price the platform gives back when staff cancel now, in percent. */
+export function refundedPercent(KIV: Kiv, reservation: ReservationFields): number {
+  const refund = staffRefund(KIV, reservation);
+  return typeof refund === "object" ? refund.percent : 0;
 }
 
 /** What staff can tell the patient about the money; empty where there is nothing to tell. */
 export function staffRefundText(KIV: Kiv, reservation: ReservationFields): string {
-  if (isOfflinePaymentMode(reservation)) return t("Kiv Admin Manual Refund Policy");
-  if (showNonRefundableInfo(KIV, reservation)) return t("Conekta Pay Link Refund Policy Cancellation Admin");
   const refund = staffRefund(KIV, reservation);
   if (!refund) return "";
+  if (refund === "atDesk") return t("Kiv Admin Manual Refund Policy");
+  if (refund === "never") return t("Conekta Pay Link Refund Policy Cancellation Admin");
   if (refund.percent === 0) return t("Kiv Admin Refund None");
   const details = [refund.percent, refund.amount, ...refund.until];
   return refund.isLast ? t("Kiv Admin Refund", details) : t("Kiv Admin Refund Until", details);

@@ -191,7 +191,7 @@ export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Op
     (outcome) => confirmReservation(KIV, reservation, outcome),
   );
 
-/** Gives the earlier appointment back in whose place this one was offered. */
+/** Gives the later appointment back in whose place this one was offered. */
 export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): Operation =>
   change(
     KIV,

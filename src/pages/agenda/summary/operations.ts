@@ -124,7 +124,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     }
     if (!isLeft) store.dispatch({ type: "RECEIVE_RESERVATION", reservation: now });
     if (!isReservationCancelled(now)) return now;
-    say("warning", t("Kiv Appointment Cancelled Already"));
+    say("warning", t("Kiv Cancelled Meanwhile"));
     return undefined;
   };
 

@@ -1,14 +1,15 @@
 import { useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { t } from "../../../phrases/translator.ts";
-import { cancellationNotice, isTooLateToCancel } from "../../../records/cancelling.ts";
+import { visitInLedger } from "../../../records/about-visit.ts";
+import { whyNotCancelled } from "../../../records/cancelling.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
 import { startsWith } from "../../../utilities/clock.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
 import { cardName } from "../card.ts";
 import { usePatientsApp } from "../context.ts";
 import { cancelPatientAppointment, reloadAppointments } from "../operations.ts";
@@ -30,20 +31,20 @@ export function useCancelling({ checksNotice = false } = {}) {
     if (listed && !startsWith(listed, selected)) setSelected(undefined);
   }, [rawData]);
 
-  const isTooLate = (reservation: ReservationFields) => {
-    if (!checksNotice || !isTooLateToCancel(KIV, reservation)) return false;
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Admin Cancel Too Late", [cancellationNotice(KIV)]) });
-    return true;
-  };
   const ask = async (resid: Id) => {
     const listed = rawData.find((one) => String(one.resid) === String(resid));
     // The list may be open since the morning, and the patient or a colleague have moved the appointment.
     const now = listed && (await currentAppointment(KIV, resid));
     if (!now) return;
-    const isCancelled = isReservationCancelled(now);
-    if (isCancelled) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Appointment Cancelled Already") });
-    if (isCancelled || !startsWith(listed, now)) dispatch(reloadAppointments(KIV, app));
-    if (!isCancelled && !isTooLate(now)) setSelected(now);
+    if (isReservationCancelled(now) || !startsWith(listed, now)) dispatch(reloadAppointments(KIV, app));
+    const refusal = whyNotCancelled(KIV, now, checksNotice);
+    if (!refusal) {
+      setSelected(now);
+      return;
+    }
+    // It may still stand there when the next one is cancelled.
+    const { matter, about } = visitInLedger(KIV, now);
+    KIV.execute("KIV:alert", { ...refusal, matter, msg: `${escapeMarkup(about)}: ${refusal.msg}` });
   };
   // A list of several people's appointments stands there without a card.
   const { name, birthday } = card.memberid

@@ -5,9 +5,9 @@ import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-rea
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { asksForReason, isImmediate } from "../../../records/cancellation-reasons.ts";
+import { whyNotCancelled } from "../../../records/cancelling.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
-import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -43,10 +43,11 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
         if (isUntold) KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
         return;
       }
-      if (answer.return && isReservationCancelled(answer.return)) {
+      const refusal = answer.return && whyNotCancelled(KIV, answer.return);
+      if (refusal) {
         onClose();
         announceChange(KIV, "appointments");
-        KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Cancelled Meanwhile") });
+        KIV.execute("KIV:alert", refusal);
         return;
       }
       setReservation({ ...shown, ...answer.return, resid: shown.resid });

@@ -2,7 +2,7 @@ import { isOffline } from "../../../core/device/offline-dialog.ts";
 import { latePart } from "../../../kit/late-part.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
 import { t } from "../../../phrases/translator.ts";
-import { cancellationNotice, isTooLateToCancel, mayPatientCancel } from "../../../records/cancelling.ts";
+import { mayPatientCancel, whyNotCancelled } from "../../../records/cancelling.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ActionDialogProps, AppointmentAction } from "./action.ts";
 
@@ -25,11 +25,9 @@ export const cancel: AppointmentAction = {
     mayPatientCancel(KIV, reservation),
   run({ KIV, reservation, ask }) {
     if (isOffline(KIV)) return;
-    if (!isTooLateToCancel(KIV, reservation)) {
-      ask();
-      return;
-    }
-    KIV.execute("KIV:alert", { type: "danger", msg: t("Appointment Undeletable", [cancellationNotice(KIV)]) });
+    const refusal = whyNotCancelled(KIV, reservation);
+    if (refusal) KIV.execute("KIV:alert", refusal);
+    else ask();
   },
   Dialog: LateDialog,
 };

@@ -4,9 +4,9 @@ import { makeChange } from "../../../core/page/ledger.ts";
 import { t } from "../../../phrases/translator.ts";
 import { visitInLedger } from "../../../records/about-visit.ts";
 import { isImmediate, isRequestOnly } from "../../../records/cancellation-reasons.ts";
-import { refundNow, refundText, showNonRefundableInfo } from "../../../records/refund.ts";
+import { refundNow, refundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isBundleReservation, isOfflinePaymentMode, isPaymentTaken } from "../../../records/reservation-status.ts";
+import { isBundleReservation, isPaymentTaken } from "../../../records/reservation-status.ts";
 import { clinicRequest } from "../../../records/visit-changes.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
@@ -17,18 +17,11 @@ import { cancelAppointment } from "../operations.ts";
 import { requestCancellation } from "../requests.ts";
 import type { Operation } from "../store.ts";
 
-function moneyText(KIV: Kiv, reservation: ReservationFields): string | undefined {
-  if (isOfflinePaymentMode(reservation)) return t("KIV Patient Manual Refund Policy");
-  if (showNonRefundableInfo(KIV, reservation)) return t("Conekta Pay Link Refund Policy Cancellation");
-  return refundText(KIV, reservation);
-}
-
 /** Another appointment of the set is cancelled with this one, and its money may be lost. */
 function paidText(KIV: Kiv, other: ReservationFields): string {
-  const isKept = isOfflinePaymentMode(other) || showNonRefundableInfo(KIV, other);
-  const refund = isKept ? undefined : refundNow(KIV, other);
+  const refund = refundNow(KIV, other);
   const text = t("Kiv Cancelled Too Paid", [escapeMarkup(activityTitle(other))]);
-  return refund ? `${text} ${t("Kiv Cancelled Too Refund", [refund.amount])}` : text;
+  return typeof refund === "object" ? `${text} ${t("Kiv Cancelled Too Refund", [refund.amount])}` : text;
 }
 
 const isOtherOfSet = (reservation: ReservationFields, other: ReservationFields): boolean =>
@@ -38,7 +31,7 @@ const isOtherOfSet = (reservation: ReservationFields, other: ReservationFields):
 
 /** What the patient has to know before cancelling, the money above all; markup. `known` are the patient's appointments. */
 export function cancellationText(KIV: Kiv, reservation: ReservationFields, known: ReservationFields[] = []): string {
-  const money = moneyText(KIV, reservation);
+  const money = refundText(KIV, reservation);
   if (isRequestOnly(reservation)) {
     const request = t(empty(reservation.deferred_cancel_url) ? "Deferred Email Canc Alert" : "Deferred Url Canc Alert");
     return money ?? request;

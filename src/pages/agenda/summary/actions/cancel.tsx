@@ -16,12 +16,12 @@ import { t } from "../../../../phrases/translator.ts";
 import { mayStaffCancel } from "../../../../records/cancelling.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../../records/reservation-status.ts";
-import { staffRefund } from "../../../../staff/cancellation.ts";
+import { refundedPercent } from "../../../../staff/cancellation.ts";
 import { wholeNumber } from "../../../../utilities/numbers.ts";
 import { useOperations, useReservation } from "../context.ts";
 
 export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>
-  staffRefund(KIV, reservation)?.percent ? t("Kiv Resource Cancel Refund") : t("Kiv Resource Cancel");
+  refundedPercent(KIV, reservation) > 0 ? t("Kiv Resource Cancel Refund") : t("Kiv Resource Cancel");
 
 export function SummaryCancelButton({ onClick }: { onClick?: () => void }) {
   const KIV = useKiv();

@@ -2,7 +2,7 @@ import { constants } from "../../../../core/constants.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
-import { staffRefund, staffRefundText } from "../../../../staff/cancellation.ts";
+import { refundedPercent, staffRefundText } from "../../../../staff/cancellation.ts";
 import { escapeMarkup } from "../../../../utilities/text.ts";
 import { cancelLabel } from "../actions/cancel.tsx";
 import { useOperations, useReservation } from "../context.ts";
@@ -15,7 +15,7 @@ export function SummaryCancelDialog() {
   const { cancelReservation, setCancelReservationDialogVisibility } = useOperations();
   const isOpen = useSummary((state) => state.dialogCancelReservationVisibility);
   const isSending = useSummary((state) => state.cancelReservationRequest);
-  const isWholeRefunded = staffRefund(KIV, reservation)?.percent === 100;
+  const isWholeRefunded = refundedPercent(KIV, reservation) === 100;
   const question = isWholeRefunded ? t("Kiv Resource Cancel Refund Warning") : t("Kiv Resource Cancel Warning");
   const money = isWholeRefunded ? "" : staffRefundText(KIV, reservation);
   return (
