@@ -127,9 +127,9 @@ const nearDay = (KIV: Kiv, date: Date, weekDays: readonly string[]): string =>
   namedDay(KIV, date, weekDays, yearIfFar(date));
 
 /** "Wednesday 4 February 2026", for what is kept. A text that is no date stays as it is. */
-export function formatFullDay(KIV: Kiv, text: string): string {
+export function formatFullDay(KIV: Kiv, text: string, weekDays: readonly string[] = WEEK_DAYS): string {
   const date = humanDateToDateObj(KIV, text);
-  return Number.isNaN(date.getTime()) ? text : namedDay(KIV, date, WEEK_DAYS, date.getFullYear());
+  return Number.isNaN(date.getTime()) ? text : namedDay(KIV, date, weekDays, date.getFullYear());
 }
 
 /** "Wednesday 4 February", with the year only where it is needed. */

@@ -1,12 +1,11 @@
-import { faAngleLeft, faDownload, faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
+import { faDownload, faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../core/envelope.ts";
-import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
+import { UiBackButton, UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { DocumentLinks, type DocumentToken } from "../document-links.ts";
 import { useDocumentToken } from "../use-document-token.tsx";
 import { DocumentFrame } from "./document-frame.tsx";
-import { ToolButton } from "./tool-button.tsx";
 
 interface DocumentViewerProps {
   downloadid: Id;
@@ -75,7 +74,7 @@ export function DocumentViewer({
         type={type}
         title={title}
         hasZoomButtons={props.hasZoomButtons ?? true}
-        start={!isPhoneScreen && <ToolButton label={t("Back")} icon={faAngleLeft} onClick={onBack} />}
+        start={!isPhoneScreen && <UiBackButton onClick={onBack}>{t("Kiv Dossier Back To Document")}</UiBackButton>}
         end={
           // What is saved on a kiosk stays there for the next person.
           !KIV.isKioskKiv() && (

@@ -1,9 +1,8 @@
-import { faAngleLeft, faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
+import { faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { DocumentFrame } from "../../health-record/viewer/document-frame.tsx";
-import { ToolButton } from "../../health-record/viewer/tool-button.tsx";
-import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
+import { UiBackButton, UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { kitView } from "../../kit/kit-view.tsx";
 import { t } from "../../phrases/translator.ts";
 import type { DownloadFields } from "../../records/downloads.ts";
@@ -28,7 +27,7 @@ function ShownResult({ address, result: { description = "", filename = "" }, onC
       type={filename.split(".").pop()}
       title={description}
       hasZoomButtons
-      start={!KIV.config.isMobile() && <ToolButton label={t("Back")} icon={faAngleLeft} onClick={onClose} />}
+      start={!KIV.config.isMobile() && <UiBackButton onClick={onClose}>{t("Back")}</UiBackButton>}
       failure={
         <div className="document-viewer__message" role="alert">
           <UiIcon name={faFileCircleExclamation} size="xxl" color="danger" />

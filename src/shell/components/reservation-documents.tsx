@@ -120,9 +120,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   return (
     <section className="qv-documents" data-e2eid={`reservation-documents-${id}`}>
       <UiFlexBox gap="small">
-        <UiText size="medium" weight="semiBold">
-          {title}
-        </UiText>
+        <h2 className="qv-documents__title">{title}</h2>
         {(showUploadButton || (apiStatus === ApiStatus.fulfilled && data.length === 0)) && (
           <UiText size="medium" color="text_light">
             {description}

@@ -12,6 +12,7 @@ import {
   priceRows as rowsOf,
 } from "../../../records/reservation-price.ts";
 import { isPaymentSettled } from "../../../records/reservation-status.ts";
+import { SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 export { isPriceVisible, type PriceRow } from "../../../records/reservation-price.ts";
@@ -35,7 +36,7 @@ export function paymentRows(KIV: Kiv, reservation: ReservationFields): PriceRow[
   const rows: [string, unknown, string?][] = [
     [t("KIV Print Reservation Invoice ID"), invoiceid],
     [t("KIV Print Reservation Installments"), installments],
-    [t("Transaction"), paymentid, payment_info_date ? formatFullDay(KIV, payment_info_date) : ""],
+    [t("Transaction"), paymentid, payment_info_date ? formatFullDay(KIV, payment_info_date, SHORT_WEEK_DAYS) : ""],
   ];
   return rows
     .filter(([, value]) => !empty(value))
