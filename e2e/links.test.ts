@@ -273,7 +273,10 @@ test.each(["", "&enableNewSearch=1"])(
   },
 );
 
-test("a link of the clinic's signs in for its own address only", async () => {
+test.each([
+  ["the app", () => "#reservations"],
+  ["its address once more", (page: Page) => page.url().replace(/^[^?]+/, "")],
+])("a link of the clinic's signs in for its own window only, and not whoever opens %s", async (_, address) => {
   const page = await app.open("?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations", phone);
   const title = page.getByRole("heading", { name: "Appointments", exact: true });
   await title.waitFor();
@@ -287,7 +290,7 @@ test("a link of the clinic's signs in for its own address only", async () => {
   await pay.click();
   await page.getByText("Your payment has arrived.").waitFor();
 
-  const next = await app.openBeside(page, "#reservations");
+  const next = await app.openBeside(page, address(page));
   await next.getByRole("button", { name: "Sign in", exact: true }).waitFor();
   await app.signIn(next, "petra.lenz");
   await next.getByText("Nutrition advice").first().waitFor();

@@ -149,7 +149,9 @@ export const sessions: Endpoint[] = [
       const auth_mode = text(call.data.auth_mode);
       const person = linkedPerson(call.clinic, text(call.data.token), auth_mode);
       if (!person) throw refusal("This link can no longer be used.");
-      return signInAnswer(call, person, openSession(call.clinic, person, auth_mode));
+      // Of this session's limits the app hears only when it asks.
+      const { session: _, ...answer } = signInAnswer(call, person, openSession(call.clinic, person, auth_mode));
+      return answer;
     },
   ),
 ];

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { keepDraft, readDraft } from "./drafts.ts";
-import { endSession } from "./hand-over.ts";
+import { endSession, sharedStoreAfter } from "./hand-over.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
@@ -123,6 +123,27 @@ test.each([
   if (!own) KIV.state.loggedUser.clear();
   KIV.resetSession(departure);
   expect(shared().sessionid).toBe(expected);
+});
+
+const [ended, forgotten, signedOut] = [
+  { hasSignedOut: false, isAwaited: true },
+  { hasSignedOut: false, isAwaited: false },
+  { hasSignedOut: true, isAwaited: false },
+];
+test.each<[string, typeof ended, Parameters<typeof sharedStoreAfter>[1], string]>([
+  ["its person signs out", signedOut, { sessionid: "s1" }, "goes"],
+  ["its session ends", ended, { sessionid: "s1" }, "goes"],
+  ["it hears late of that, and somebody has signed in", ended, { sessionid: "s2" }, "left"],
+  ["it hears late of that, and somebody is signing in", ended, { isAwaited: true }, "left"],
+  ["it hears late of that, and nobody may find anything", forgotten, { isAwaited: true }, "goes"],
+  ["it hears late of a sign-out", signedOut, {}, "left"],
+  ["its link's session ends, or had ended", ended, { sessionid: "s1", sessionBehindLink: "s0" }, "goesBack"],
+  ["its link's session ends at a kiosk", forgotten, { sessionid: "s1", sessionBehindLink: "s0" }, "goes"],
+  ["its person signs out of their link's session", signedOut, { sessionid: "s1", sessionBehindLink: "s0" }, "goes"],
+  ["its person signs out beside their link", signedOut, { sessionid: "s2", sessionBehindLink: "s1" }, "goes"],
+  ["its session ends beside their link's", ended, { sessionid: "s2", sessionBehindLink: "s1" }, "left"],
+])("what all windows share when %s", (_, how, store, expected) => {
+  expect(sharedStoreAfter({ sessionid: "s1", ...how }, store)).toBe(expected);
 });
 
 test("once a link's session has ended, its person is signed in as before it", () => {

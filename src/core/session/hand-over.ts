@@ -27,6 +27,32 @@ export function personOfDevice({ permanentLocalStorage: store }: Kiv): string {
   return store.has("sessionid") || store.has("isAwaited") ? ownerName(store.get("userid")) : "";
 }
 
+interface Leaving {
+  /** That of the window. */
+  sessionid: string | undefined;
+  /** By their own wish, and not because the clinic has ended the session. */
+  hasSignedOut: boolean;
+  /** Finds everything again by signing in. */
+  isAwaited: boolean;
+}
+
+/**
+ * What the store that all windows share becomes when a window's session ends: it `goes` with its person, is `left` to
+ * another session, or `goesBack` to the person's own session, which a link of the clinic's has covered.
+ */
+export function sharedStoreAfter(
+  { sessionid, hasSignedOut, isAwaited }: Leaving,
+  { sessionid: latest, sessionBehindLink, isAwaited: isAwaitedThere }: Partial<SharedValues>,
+): "goes" | "left" | "goesBack" {
+  if (isAwaited && sessionBehindLink && sessionid === latest) return "goesBack";
+  // Whoever signs out leaves what their links have opened, too.
+  if (hasSignedOut && sessionid && sessionid === sessionBehindLink) return "goes";
+  // Somebody may have signed in beside this window before it heard of its session's end.
+  if (latest) return sessionid === latest ? "goes" : "left";
+  // The window that has ended the session has done all of this, and may be signing somebody in at this very moment.
+  return sessionid && Boolean(isAwaitedThere) === isAwaited ? "left" : "goes";
+}
+
 const only = (values: Partial<SharedValues>, tables: object[]): Partial<SharedValues> =>
   Object.fromEntries(Object.entries(values).filter(([name]) => tables.some((table) => name in table)));
 
@@ -43,6 +69,7 @@ function passSharedStore(KIV: Kiv, next: Arrival | undefined, { isAwaited, keeps
     ...(keepsLoginData && { login_data: before.login_data }),
     userid,
     sessionid: next?.sessionid,
+    ...(next?.sessionid === before.sessionBehindLink && { sessionBehindLink: undefined }),
     isAwaited: isAwaited || undefined,
     loginCodePending: next?.owesCode?.() || (isKnownSession ? before.loginCodePending : undefined),
   };
@@ -79,18 +106,15 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   // What the person before was allowed to do must not stay with the next one.
   if (next?.user || !next) loggedUser.clear({ silent: Boolean(next) });
   if (next) loggedUser.set(fields);
-  // A window that hears late of its session's end must not end that of whoever has signed in beside it since. Whoever
-  // signs out leaves what their links have opened, too.
-  const { sessionid: latest, sessionBehindLink, isAwaited: isAwaitedThere } = KIV.permanentLocalStorage.attributes;
-  // One that has ended the session has done all of this, and may be signing somebody in at this very moment.
-  const isDone = sessionid && !latest && Boolean(isAwaitedThere) === Boolean(isAwaited);
-  const isOurs = [undefined, sessionid].includes(latest) && !isDone;
-  const isBehindLink = !departure.isAwaited && sessionid && sessionid === sessionBehindLink;
-  if (isAwaited && sessionBehindLink && sessionid === latest) {
-    // The end of a link's session leaves its person signed in as before it, in every other window.
-    KIV.permanentLocalStorage.set({ sessionid: sessionBehindLink, sessionBehindLink: undefined });
+  const { permanentLocalStorage: shared } = KIV;
+  const { sessionBehindLink } = shared.attributes;
+  const leaving = { sessionid, hasSignedOut: !departure.isAwaited, isAwaited: Boolean(isAwaited) };
+  const fate = next ? "goes" : sharedStoreAfter(leaving, shared.attributes);
+  if (fate === "goes") passSharedStore(KIV, next, { ...departure, isAwaited });
+  else if (fate === "goesBack") {
+    shared.set({ sessionid: sessionBehindLink, sessionBehindLink: undefined });
     keepOwnCookie(KIV, sessionBehindLink);
-  } else if (next || isOurs || isBehindLink) passSharedStore(KIV, next, { ...departure, isAwaited });
+  }
   keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
   if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);
 

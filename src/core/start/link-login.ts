@@ -64,8 +64,10 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     // It opens nothing a second time, and a reload would end in the refusal.
     dropFromAddress("token");
     if (answer.result === "OK" && answer.sessionid) {
-      const user = { ...answer.return, auth_mode: answer.auth_mode, validated: getTimestamp() };
-      KIV.setSession(answer.sessionid, user);
+      const { session, auth_mode } = answer;
+      KIV.setSession(answer.sessionid, { ...answer.return, session, auth_mode, validated: getTimestamp() });
+      // Its limits are those of any other session, and must be known for it to end on the screen.
+      if (!session) KIV.getLoggedUser().extendSession().catch(KIV.log);
       KIV.localStorage.set("openedByToken", token);
       const isSame = before === ownerName(KIV.getLoggedUserId());
       if (isSame) store.set({ sessionBehindLink });
@@ -82,8 +84,20 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   return false;
 }
 
+/**
+ * A link signs in once, for its own page and window. Its address stays in the browser's history, and whoever opens that,
+ * or the app by itself, may be somebody else. A token that is still there signs in anew.
+ */
+export async function settleLinkSession(KIV: Kiv): Promise<void> {
+  const { auth_mode, token, linkLedOn } = KIV.querystring;
+  dropFromAddress("linkLedOn");
+  const isOfWindow = !empty(token) || KIV.localStorage.has("openedByToken") || isSameVisitor(Number(linkLedOn));
+  if (empty(auth_mode) || !isOfWindow) return leaveLinkSession(KIV);
+  if (linkLedOn) KIV.localStorage.set("openedByToken", linkLedOn);
+}
+
 /** Whoever had signed in before they followed a link made for themselves goes on as before it. */
-export async function leaveLinkSession(KIV: Kiv): Promise<void> {
+async function leaveLinkSession(KIV: Kiv): Promise<void> {
   const { config, permanentLocalStorage } = KIV;
   const own = permanentLocalStorage.take("sessionBehindLink");
   if (own) await KIV.LM.resumeSession(own);

@@ -6,6 +6,7 @@ import type { Kiv } from "../kiv.ts";
 import { queryToPassOn } from "../navigation/page-address.ts";
 import type { StartResult } from "../navigation/page-loader.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { linkLedOn } from "../session/link-session.ts";
 import { pageGlobals } from "./globals.ts";
 
 type FirstPage = Pick<StartResult, "page" | "route">;
@@ -36,7 +37,7 @@ function addressInPlaceOfParent(KIV: Kiv): string {
   // Browsers keep the cookies of a frame apart from those of the page that takes its place.
   const { sessionid } = KIV.querystring;
   const session = sessionid && sessionid === KIV.getSessionid() ? { sessionid } : {};
-  return `${base}?${encodeFormData({ ...query, ...session, kivIframeReturnPage: parent_location })}`;
+  return `${base}?${encodeFormData({ ...query, ...session, ...linkLedOn(KIV), kivIframeReturnPage: parent_location })}`;
 }
 
 function forcedRoute(KIV: Kiv, route: string | undefined): string | undefined {

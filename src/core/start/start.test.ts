@@ -86,6 +86,9 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
 describe("the session after a reload", () => {
   const stored = { sessionid: "s1" };
   const ofLink = ok({ sessionid: "s1", logged_user: person({ auth_mode: "from_kez111" }) });
+  const opened = { here: { owner: "7", values: { openedByToken: "t" } } };
+  const minutesAgo = (minutes: number) => String(Date.now() / 1000 - 60 * minutes);
+  const backFromProvider = (minutes: number) => ({ auth_mode: "from_payment", linkLedOn: minutesAgo(minutes) });
 
   test.each<[string, Situation, string | undefined, string | undefined]>([
     ["ends when the platform does not know it", { permanent: stored }, undefined, undefined],
@@ -98,7 +101,26 @@ describe("the session after a reload", () => {
     ],
     ["cannot be made up by the address", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
     ["of a link ends without it", { permanent: stored, start: ofLink }, undefined, undefined],
-    ["of a link goes on with it", { query: { auth_mode: "from_kez111" }, start: ofLink }, "s1", "Ana"],
+    ["of a link goes on with it", { query: { auth_mode: "from_kez111" }, start: ofLink, ...opened }, "s1", "Ana"],
+    [
+      "of a link ends where another window opens its address",
+      { permanent: stored, query: { auth_mode: "from_kez111" }, start: ofLink },
+      undefined,
+      undefined,
+    ],
+    [
+      "of a link goes on in the window to which a bank leads",
+      { query: backFromProvider(9), start: ofLink },
+      "s1",
+      "Ana",
+    ],
+    ["of a link ends where that is opened later", { query: backFromProvider(31), start: ofLink }, undefined, undefined],
+    [
+      "of a link that is over gives way to its person's own",
+      { permanent: { ...stored, userid: 7, sessionBehindLink: "own" }, login: { ...ok(person()), sessionid: "own" } },
+      "own",
+      "Ana",
+    ],
   ])("%s", async (_, situation, sessionid, fname) => {
     const { KIV, hasStarted } = await start(situation);
     expect([hasStarted, KIV.getSessionid(), KIV.getLoggedUserData()?.fname]).toEqual([true, sessionid, fname]);

@@ -18,7 +18,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { takeDraftsBack } from "../session/drafts.ts";
 import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
 import { personOfDevice } from "../session/hand-over.ts";
-import { hasGivenWayToLink, isStrayLinkSession } from "../session/link-session.ts";
+import { hasGivenWayToLink, isLinkSession } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
@@ -170,7 +170,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const isVisitor = !KIV.isLoggedIn();
     settleSession(loginData);
     if (hasGivenWayToLink(KIV)) return KIV.config;
-    if (isStrayLinkSession(KIV)) await (await KIV.retryLoad(loadLinkLogin)).leaveLinkSession(KIV);
+    if (isLinkSession(KIV)) await (await KIV.retryLoad(loadLinkLogin)).settleLinkSession(KIV);
     if (!(await runPendingLogin(loginData))) return neverSettles();
     if (isVisitor && KIV.isLoggedIn()) await KIV.request("prescription:settle");
     return KIV.config;
@@ -260,11 +260,11 @@ export function startMembers(KIV: Kiv): StartMembers {
     }
   }
 
-  /** Without its cookie the platform does not know whose session it is, but may know the session. */
+  /** Without its cookie, or with that of a link that is over, the platform may know the session all the same. */
   async function resumeSession(): Promise<void> {
-    const { config, querystring } = KIV;
+    const { config, querystring, permanentLocalStorage: store } = KIV;
     if (!empty(config.get("sessionid"))) return;
-    const own = goesOn && isWithoutCookies(KIV) ? KIV.getSessionid() : undefined;
+    const own = goesOn && isWithoutCookies(KIV) ? KIV.getSessionid() : store.get("sessionBehindLink");
     const sessionid = querystring.sessionid || keptFrameSession(KIV) || own;
     if (sessionid) await KIV.LM.resumeSession(sessionid);
   }
@@ -278,7 +278,9 @@ export function startMembers(KIV: Kiv): StartMembers {
     if (empty(sessionid) || empty(user)) {
       // The phone app signs in again with what it has kept; only a refusal takes that away.
       const keepsLoginData = Boolean(loginData);
-      if (KIV.isLoggedIn() || owner) KIV.resetSession({ isAwaited: owner === personOfDevice(KIV), keepsLoginData });
+      // In a window that has just been opened, too: the others keep what their person was doing.
+      const isAwaited = [personOfDevice(KIV), ""].includes(owner);
+      if (KIV.isLoggedIn() || owner) KIV.resetSession({ isAwaited, keepsLoginData });
     } else {
       KIV.setSession(sessionid, user);
       KIV.startCountdownKillSession();

@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leavePageFor } from "../../core/navigation/leave-page.ts";
 import { pageAround } from "../../core/navigation/parent-frame.ts";
+import { linkLedOn } from "../../core/session/link-session.ts";
 import { PAYMENT_END } from "../../core/session/paid-visit.ts";
 import { t } from "../../phrases/translator.ts";
 import { addressForOthers } from "../../services/way-back-address.ts";
@@ -111,8 +112,11 @@ export function returnAddresses(
  */
 export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): string {
   const parent = pageAround(KIV);
-  if (isWebAddress(parent)) return addressForOthers(parent);
   // Staff whom the clinic's system has sent for one patient come back to that one.
   const needed = KIV.isAdminLoggedIn() ? [PAYMENT_END, "userid"] : [PAYMENT_END];
-  return addressForOthers(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }), needed);
+  const own = () => addressForOthers(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }), needed);
+  const address = new URL(isWebAddress(parent) ? addressForOthers(parent) : own());
+  // A bank's app may lead back into another window.
+  for (const [name, value] of Object.entries(linkLedOn(KIV))) address.searchParams.set(name, value);
+  return address.href;
 }
