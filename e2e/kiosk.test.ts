@@ -135,6 +135,30 @@ test.each([
   expect(await question.count()).toBe(0);
 });
 
+test.each([
+  ["contactus", /^(Your message|Il suo messaggio)/],
+  ["profile/register", /^(First name|Nome)/],
+])(
+  "at a kiosk another language leaves a half-filled form as it is, which ends with its page: %s",
+  async (route, label) => {
+    const page = await run.open(`?kiosk=7#${route}`);
+    const field = page.getByLabel(label).first();
+    await field.fill("Leonora");
+    for (const language of ["it", "en"]) {
+      await hook(page, "language-menu").click();
+      await hook(page, `language-menu-${language}`).click();
+      await page.locator(`html[lang=${language}]`).waitFor();
+      await expect.poll(() => field.inputValue()).toBe("Leonora");
+    }
+    await page.getByRole("navigation").getByRole("link", { name: "Doctors" }).click();
+    await page.waitForURL(/#find_doctor/);
+    expect(await leftovers(page)).not.toContain("Leonora");
+    await page.evaluate((to) => location.assign(to), `#${route}`);
+    await field.waitFor();
+    expect(await field.inputValue()).toBe("");
+  },
+);
+
 test("at a kiosk nobody is asked beside the open frame of a payment provider, whose keys nobody hears", async () => {
   const page = await run.open("?kiosk=7#payment/pay/7202/userid/1017");
   await run.signIn(page, "petra.lenz");
@@ -162,6 +186,20 @@ test("the next person at a kiosk reads who is still signed in, and does not go o
   await page.waitForURL(/#login/);
   await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
   expect(await leftovers(page)).not.toMatch(/Petra|Lenz/);
+});
+
+test("whoever goes on from a kiosk's thanks keeps what they begin, as the next person", async () => {
+  const page = await bookAsAnna();
+  await page.getByRole("navigation").getByRole("link", { name: "Doctors" }).click();
+  await page.waitForURL(/#find_doctor/);
+  const name = page.getByRole("main").getByRole("textbox").first();
+  await name.fill("Marchetti");
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+  await run.pass(11);
+  await run.pass(6);
+  expect([new URL(page.url()).hash, await name.inputValue()]).toEqual(["#find_doctor", "Marchetti"]);
+  expect(await leftovers(page)).not.toMatch(/Anna|Rinaldi|allergy/);
+  expect(run.platform.log().some(({ call }) => call.includes("fn=logout"))).toBe(true);
 });
 
 test("in large letters, whoever leaves a kiosk early finds the way out", async () => {

@@ -1,33 +1,56 @@
 import type { Kiv } from "../core/kiv.ts";
+import { keepOwnCookie } from "../core/session/frame-session.ts";
 
 /** Longest wait for the platform's word on the end of the session. */
 const PATIENCE = 5000;
 
-/**
- * Signs the patient out after so many milliseconds, whatever the platform says to it, and leaves the next person a fresh
- * search. Whoever signs out by hand before that has made room already: the next person's turn has begun. Answers with how
- * to call it off.
- */
-export function makeRoomIn(KIV: Kiv, delay: number): () => void {
+/** Whether nobody else has come since, be it after a sign-out by hand; `end` lets whoever is here stay. */
+function watchTurn(KIV: Kiv) {
   const sessionid = KIV.getSessionid();
   let isOver = false;
   const end = () => {
     isOver = true;
   };
   KIV.vent.once("session:reset", end);
-  const isStillTheirs = () => !isOver && KIV.getSessionid() === sessionid;
-  setTimeout(() => isStillTheirs() && void makeRoom(KIV, isStillTheirs), delay);
-  return end;
+  return { end, isStillTheirs: () => !isOver && KIV.getSessionid() === sessionid };
 }
 
-async function makeRoom(KIV: Kiv, isStillTheirs: () => boolean): Promise<void> {
-  if (KIV.isLoggedIn()) {
-    const asked = KIV.ajaxRest({ fetch_fn: "logout", background: true }).catch(() => undefined);
-    await Promise.race([asked, new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
-    if (!isStillTheirs()) return;
-  }
+const signOut = (KIV: Kiv) => KIV.ajaxRest({ fetch_fn: "logout", background: true }).catch(() => undefined);
+
+function beginTurn(KIV: Kiv, page = "search", route?: string): void {
   KIV.resetSession();
   KIV.resetSessionCookies();
   KIV.resetResponseCache();
-  KIV.changePage("search", null, { force: true });
+  KIV.changePage(page, route, { force: true });
+}
+
+/** Signs the patient out, whatever the platform says to it, and leaves the next person a fresh search. */
+export async function makeRoom(KIV: Kiv, { isStillTheirs } = watchTurn(KIV)): Promise<void> {
+  if (KIV.isLoggedIn()) {
+    await Promise.race([signOut(KIV), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    if (!isStillTheirs()) return;
+  }
+  beginTurn(KIV);
+}
+
+/**
+ * For the last page of a turn: makes room after so many milliseconds. Whoever goes on from there begins the next turn at
+ * that tap, and keeps what they begin. Answers with how to call it off.
+ */
+export function makeRoomIn(KIV: Kiv, delay: number): () => void {
+  const turn = watchTurn(KIV);
+  const end = () => {
+    if (turn.isStillTheirs()) void makeRoom(KIV, turn);
+  };
+  setTimeout(end, delay);
+  KIV.once("page:opening", () => {
+    if (!turn.isStillTheirs()) return;
+    const { page, route } = KIV.openedPage ?? {};
+    // The answer takes a cookie away, which may be that of whoever has signed in meanwhile.
+    void signOut(KIV).then(() => keepOwnCookie(KIV));
+    beginTurn(KIV, page, route);
+  });
+  // The browser's own way back leads to what was this patient's.
+  KIV.once("route:action", () => setTimeout(end));
+  return turn.end;
 }

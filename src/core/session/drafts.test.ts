@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
+import { noteLeftPage } from "../page/left-page.ts";
 import { fakeKiv } from "../testing.ts";
 import { forgetDraft, handDraftsOver, keepDraft, readDraft, takeDraftsBack, UNWRITTEN } from "./drafts.ts";
 import { StorageModel } from "./storage.ts";
@@ -32,14 +33,29 @@ it("keeps a form for an hour, also through a reload", async () => {
   expect(readDraft(KIV, "relative")).toEqual({});
 });
 
-it("keeps nothing of a form that was sent, nor on a kiosk", async () => {
+it("keeps nothing of a form that was sent", async () => {
   const KIV = await start();
   keepDraft(KIV, "relative", { fname: "Leo" });
   forgetDraft(KIV, "relative");
   expect(readDraft(KIV, "relative")).toEqual({});
+});
+
+it("keeps the form that stands on a kiosk for the next start only, and writes it to no store before", async () => {
+  const typed = { fname: "Ana" };
   const kiosk = await start("1");
-  keepDraft(kiosk, "registration", { fname: "Ana" });
+  keepDraft(kiosk, "relative", { fname: "Leo" });
+  noteLeftPage();
+  keepDraft(kiosk, "registration", typed);
   expect(readDraft(kiosk, "registration")).toEqual({});
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain("Ana");
+
+  handDraftsOver(kiosk);
+  const next = await start("1");
+  expect([readDraft(next, "registration"), readDraft(next, "relative")]).toEqual([typed, {}]);
+  expect(readDraft(next, "registration")).toEqual({});
+  handDraftsOver(next);
+  expect(readDraft(await start("1"), "registration")).toEqual(typed);
+  expect(JSON.stringify({ ...sessionStorage })).not.toContain("Ana");
 });
 
 it("writes the words to a doctor to no store, save on the way to the next start", async () => {

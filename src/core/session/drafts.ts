@@ -1,6 +1,7 @@
 import { getTimestamp } from "../../utilities/clock.ts";
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { watchPage } from "../page/left-page.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { isSameVisitor } from "./same-visitor.ts";
 import type { NamedValues } from "./storage.ts";
@@ -11,8 +12,17 @@ import type { NamedValues } from "./storage.ts";
  */
 
 type Values = Record<string, string | boolean>;
-/** `page` is where it was typed. */
-export type Drafts = Record<string, { at: number; page?: string | undefined; values: Values }>;
+
+interface Draft {
+  at: number;
+  /** Where it was typed. */
+  page?: string | undefined;
+  values: Values;
+  /** At a kiosk, of what was typed since the app has started: it is for the next start only, and ends with its page. */
+  isLeft?: () => boolean;
+}
+
+export type Drafts = Record<string, Draft>;
 
 /** The form of somebody's next relative. */
 export const NEW_RELATIVE = "relative-new";
@@ -28,17 +38,21 @@ export const UNWRITTEN = "unwritten-";
 
 type Store = NamedValues<{ drafts: Drafts }>;
 
-const placeOf = (store: Store & { memory: Store }, name: string): Store =>
-  name.startsWith(UNWRITTEN) ? store.memory : store;
+const placeOf = (KIV: Kiv, name: string, store: Store & { memory: Store } = KIV.localStorage): Store =>
+  name.startsWith(UNWRITTEN) || KIV.isKioskKiv() ? store.memory : store;
 
 /** To be called when the app is about to start anew by itself, as for another language. */
 export function handDraftsOver({ localStorage }: Kiv): void {
-  for (const section of localStorage.sections) section.set("unwrittenAtRestart", section.memory.get("drafts"));
+  for (const section of localStorage.sections) {
+    const drafts = Object.entries(section.memory.get("drafts") ?? {}).filter(([, { isLeft }]) => !isLeft?.());
+    section.set("unwrittenAtRestart", Object.fromEntries(drafts));
+  }
 }
 
 /** To be called when somebody leaves for a page that signs them in and leads back here. */
 export function leaveToSignOn(KIV: Kiv): void {
-  handDraftsOver(KIV);
+  // Whoever comes back to a kiosk may be the next person.
+  if (!KIV.isKioskKiv()) handDraftsOver(KIV);
   KIV.localStorage.set("signsOnSince", getTimestamp());
 }
 
@@ -51,19 +65,23 @@ export function takeDraftsBack({ localStorage }: Kiv): void {
 
 /** `owner` is who was signed in when the form was opened: the session may have ended since. */
 export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): void {
-  const store = KIV.isKioskKiv() ? undefined : KIV.localStorage.of(owner);
+  const store = KIV.localStorage.of(owner);
   if (!store) return;
-  const place = placeOf(store, name);
-  place.set("drafts", { ...place.get("drafts"), [name]: { at: getTimestamp(), page: pageGlobals().page, values } });
+  const place = placeOf(KIV, name, store);
+  const draft: Draft = { at: getTimestamp(), page: pageGlobals().page, values };
+  if (KIV.isKioskKiv()) draft.isLeft = watchPage();
+  place.set("drafts", { ...place.get("drafts"), [name]: draft });
 }
 
 /** The form from which a visitor signs in. */
 export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
   Object.fromEntries(Object.entries(drafts).filter(([, { at, page }]) => page === visitedPage && isSameVisitor(at)));
 
-export function readDraft({ localStorage }: Kiv, name: string): Values {
-  const draft = placeOf(localStorage, name).get("drafts")?.[name];
-  return draft && getTimestamp() - draft.at < lasts(name) ? draft.values : {};
+export function readDraft(KIV: Kiv, name: string): Values {
+  const draft = placeOf(KIV, name).get("drafts")?.[name];
+  if (!draft || draft.isLeft || getTimestamp() - draft.at >= lasts(name)) return {};
+  if (KIV.isKioskKiv()) keepDraft(KIV, name, draft.values);
+  return draft.values;
 }
 
 /** The appointment about which something is written down and not saved. */
@@ -74,8 +92,8 @@ export function unsavedNote(KIV: Kiv): string | undefined {
     ?.split("-")[1];
 }
 
-export function forgetDraft({ localStorage }: Kiv, name: string): void {
-  const place = placeOf(localStorage, name);
+export function forgetDraft(KIV: Kiv, name: string): void {
+  const place = placeOf(KIV, name);
   const { [name]: draft, ...others } = place.get("drafts") ?? {};
   if (draft) place.set("drafts", others);
 }

@@ -5,7 +5,6 @@ import { SearchObject } from "../../records/search-object.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLateScreen } from "../../shell/late-screen.ts";
 import { noteOrigin } from "../../shell/list-place.ts";
-import { makeRoomIn } from "../../shell/next-on-kiosk.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery, routeForUser, routeWith } from "../../utilities/query.ts";
@@ -17,9 +16,6 @@ import type { SearchCriteria } from "../../visit/store/state.ts";
 import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showSlotList } from "./list/controller.tsx";
-
-/** Time to read the last page on a kiosk, before the next person's turn. */
-const KIOSK_READING = 10_000;
 
 type Segment = string | null | undefined;
 
@@ -178,15 +174,12 @@ export function register(KIV: Kiv): void {
     else KIV.trigger("availabilities:show", encodeFormData(criteria));
   };
 
-  const showKioskEnd = (done: Segment, id: Segment) => {
-    // Goes on when the page is left, or cannot be had: whoever walks away is signed out all the same.
-    const keepTurn = KIV.isKioskKiv() && KIV.isLoggedIn() ? makeRoomIn(KIV, KIOSK_READING) : () => {};
-    return showLateScreen(
+  const showKioskEnd = (done: Segment, id: Segment) =>
+    showLateScreen(
       KIV,
       () => import("./kiosk/landing.ts"),
-      ({ showKioskLanding }) => showKioskLanding(KIV, { done, id, keepTurn }),
+      ({ showKioskLanding }) => showKioskLanding(KIV, { done, id }),
     );
-  };
 
   KIV.addInitializer(() =>
     addRoutes({

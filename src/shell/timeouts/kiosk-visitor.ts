@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { openEntries } from "../../core/page/change-states.ts";
-import { makeRoomIn } from "../next-on-kiosk.ts";
+import { makeRoom } from "../next-on-kiosk.ts";
 import { runAt } from "./clock.ts";
 import { readTimeouts } from "./timeouts-record.ts";
 import { showDialog } from "./warning.ts";
@@ -53,7 +53,7 @@ export function watchVisitors(KIV: Kiv): void {
     isAsking = true;
     const end = Date.now() + TIME_TO_ANSWER;
     // The question covers the page until the next person's turn has begun.
-    const leave = () => void makeRoomIn(KIV, 0);
+    const leave = () => void makeRoom(KIV);
     const stay = () => {
       if (Date.now() < end) wait();
     };

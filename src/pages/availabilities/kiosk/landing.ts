@@ -3,6 +3,7 @@ import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
+import { makeRoomIn } from "../../../shell/next-on-kiosk.ts";
 import { whoIsHere } from "../../../shell/timeouts/who-is-here.ts";
 import { pause } from "../../../utilities/pending.ts";
 import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
@@ -10,6 +11,8 @@ import "./availabilities-kiosk.hbs";
 import "./kiosk.css";
 
 const PAUSE = 2000;
+/** Milliseconds to read this page, before the next person's turn. */
+const READING = 10_000;
 
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
@@ -76,8 +79,6 @@ interface KioskEnd {
   done: string | null | undefined;
   /** The appointment that was to be paid. */
   id: string | null | undefined;
-  /** Whoever is signed in stays so. */
-  keepTurn: () => void;
 }
 
 /** What the device knows of this booking holds for its own appointments only. */
@@ -89,7 +90,7 @@ function prepaidBy(KIV: Kiv, id: KioskEnd["id"]): Prepaid | undefined {
 }
 
 /** The last page of a booking, of a payment or of a request to the clinic, where one person after another stands. */
-export function showKioskLanding(KIV: Kiv, { done, id, keepTurn }: KioskEnd): void {
+export function showKioskLanding(KIV: Kiv, { done, id }: KioskEnd): void {
   KIV.TM.unblockLoading();
   const begin = () => KIV.changePage("search", null, { replace: true });
   if (KIV.isKioskKiv()) takeProviderEnd(KIV);
@@ -101,6 +102,7 @@ export function showKioskLanding(KIV: Kiv, { done, id, keepTurn }: KioskEnd): vo
   }
   // Called off at the provider's, or put off.
   if (done === "unpaid" && id) callOffUnderWay(KIV, paymentKey("reservation", id));
+  const keepTurn = makeRoomIn(KIV, READING);
   const isRequest = done === "request";
   const view = new KioskLanding(KIV, isRequest, isRequest ? undefined : prepaidBy(KIV, id), () => {
     keepTurn();
