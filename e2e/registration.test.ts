@@ -305,6 +305,50 @@ test("on a phone who comes for one visit chooses the language, corrects whom it 
   await field(page, "First name").waitFor();
 });
 
+test("who comes for one visit and is still at it when its time is over goes on; whoever comes later finds nothing", async () => {
+  const query = encodeURIComponent("activityid=102&insuranceid=1");
+  const page = await app.open(`?otufirst=1#availabilities/query/${query}`);
+  const answers = {
+    "First name": "Tom",
+    "Last name": "Hill",
+    "Mobile number": "+4915155500",
+    "Date of birth": "01021980",
+  };
+  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  await hook(page, "privacy-checkbox").check();
+  await register(page).click();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByRole("button", { name: "Write a note (optional)" }).click();
+  const note = page.getByRole("dialog").getByRole("textbox");
+  await note.fill("It hurts ");
+  const warning = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
+  await app.pass(1145);
+  await warning.first().waitFor();
+  await expectNoBarriers(page);
+  await note.pressSequentially("a lot");
+  await app.pass(6);
+  await warning.first().waitFor({ state: "detached" });
+  await app.pass(64);
+  expect(await note.inputValue()).toBe("It hurts a lot");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+
+  await app.pass(1080);
+  await warning.getByRole("button", { name: "Keep me signed in" }).click();
+  await app.pass(70);
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("To book for somebody else, sign out first").waitFor();
+
+  await app.pass(1080);
+  await warning.waitFor();
+  await app.pass(61);
+  await page.getByText("the time for this visit is over").waitFor();
+  expect(await field(page, "First name").inputValue()).toBe("");
+  const left = await page.evaluate(() =>
+    JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.body.textContent]),
+  );
+  expect(left).not.toMatch(/Hill|hurts|15155500/);
+});
+
 test("who came for one visit comes back to it with a code, which gives way to a password", async () => {
   app.platform.control({ people: { "1017": { onetime_user: 1, pwd_expired: 1 } } });
   const page = await app.open("?otufirst=1#reservations/print/7201", phone);

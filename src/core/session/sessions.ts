@@ -13,6 +13,13 @@ import { sessionLimits } from "./session-limits.ts";
 import { StorageModel } from "./storage.ts";
 import { keysMatching } from "./web-storage.ts";
 
+declare module "../kiv.ts" {
+  interface AppEvents {
+    /** The time of somebody without an account is nearly over; `end` in seconds. */
+    "one-visit:ending": [end: number];
+  }
+}
+
 export interface SessionMembers {
   /** `owesCode` is asked once it is known who has come. */
   setSession(
@@ -23,7 +30,8 @@ export interface SessionMembers {
   ): void;
   /** The pending timer of a one-time user's session. */
   OneTimeUserCountdownKillSession: ReturnType<typeof setTimeout> | null;
-  startCountdownKillSession(): void;
+  /** `isAnew`: they are still at it, and the time begins again. */
+  startCountdownKillSession(isAnew?: boolean): void;
   killOneTimeSession(expired?: boolean, alert?: AlertOptions | null): void;
   /** Whether this user has to confirm a contact by a code. */
   isValidationEnabled(): boolean;
@@ -50,6 +58,8 @@ const SESSION_START = "OneTimeUserCountdownKillSession";
 /** Stands beside the session id, which all tabs share: true, or the time at which the code was last sent. */
 const PENDING_CODE = "loginCodePending";
 const CODE_TIME = "otpLoginTimestamp";
+/** Seconds before its end at which somebody without an account hears of it. */
+const WARNING = 60;
 /** Longest wait for the platform's word on a logout that takes place anyway. */
 const LOGOUT_PATIENCE = 10_000;
 
@@ -83,15 +93,22 @@ function oneTimeSession(KIV: Kiv) {
   }
 
   return {
-    startCountdownKillSession() {
-      if (KIV.OneTimeUserCountdownKillSession !== null || !KIV.isOneTimeUser()) return;
-      let start = Number(KIV.localStorage.get(SESSION_START)) || 0;
+    startCountdownKillSession(isAnew = false) {
+      if (!KIV.isOneTimeUser() || (KIV.OneTimeUserCountdownKillSession !== null && !isAnew)) return;
+      clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
+      let start = isAnew ? 0 : Number(KIV.localStorage.get(SESSION_START)) || 0;
       if (!start) {
         start = seconds();
         KIV.localStorage.set(SESSION_START, start);
       }
-      const left = Math.max(0, constants.OTU_SESSION_DURATION - (seconds() - start));
-      KIV.OneTimeUserCountdownKillSession = setTimeout(() => KIV.killOneTimeSession(true), left * 1000);
+      const end = start + constants.OTU_SESSION_DURATION;
+      const runAt = (moment: number, action: () => void) => {
+        KIV.OneTimeUserCountdownKillSession = setTimeout(action, Math.max(0, moment - seconds()) * 1000);
+      };
+      runAt(end - WARNING, () => {
+        runAt(end, () => KIV.killOneTimeSession(true));
+        KIV.trigger("one-visit:ending", end);
+      });
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
       // A message says that another limit has ended the session.

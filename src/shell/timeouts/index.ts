@@ -96,6 +96,9 @@ export function startSessionTimeouts(KIV: Kiv): void {
   if (KIV.config.isMobileApp()) return;
   if (KIV.isKioskKiv())
     KIV.retryLoad(() => import("./kiosk-visitor.ts")).then((code) => code.watchVisitors(KIV), KIV.log);
+  KIV.on("one-visit:ending", (end) => {
+    import("./one-visit.ts").then((code) => code.warnVisitor(KIV, 1000 * end), KIV.log);
+  });
   const session = sessionEnd(KIV);
   const expire = (isIdle: boolean) => {
     if (KIV.config.isLanzaderaKiv()) KIV.embeddingPage.handleLogout(isIdle);
