@@ -82,8 +82,12 @@ test("an earlier time that is only offered is no second appointment until it is 
   await card.getByText("Offered, not booked").waitFor();
   await card.getByText("In place of Tue 24 February, 11:00").waitFor();
   await card.getByRole("button").click();
-  await page.getByText(/You give up: .+, Tue 24 February, 11:00\.$/).waitFor();
-  for (const name of ["I am coming", "Change date", "Add to my calendar"])
+  const terms = page.getByText(
+    /You give up: .+, Tue 24 February, 11:00\. The new time costs €\s100, still to be paid\./,
+  );
+  // Too late to refuse it, and no need to.
+  await terms.filter({ hasText: /If you do not take it, your appointment stays as it is\.$/ }).waitFor();
+  for (const name of ["I am coming", "Change date", "Add to my calendar", "Refuse this time"])
     expect(await button(page, name).count()).toBe(0);
   expect(await page.getByText("Check-in").count()).toBe(0);
   await expectNoBarriers(page);
@@ -91,6 +95,39 @@ test("an earlier time that is only offered is no second appointment until it is 
   await page.getByText("The new time is yours.").waitFor();
   await button(page, "I am coming").waitFor();
   await page.getByText("Confirmed", { exact: true }).waitFor();
+});
+
+test("whoever refuses an earlier time keeps the visit, and hears of no cancellation", async () => {
+  const offered = appointments(app.platform.clinic).get("7048");
+  if (!offered) throw new Error("The clinic offers no earlier time");
+  const { replaceable_resid } = offered;
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#reservations"));
+  await hook(page, "res-7048").getByRole("button").click();
+  const refuse = button(page, "Refuse this time");
+  await refuse.waitFor();
+
+  // Taken in another window, it is the visit that the patient has now.
+  offered.replaceable_resid = "";
+  await refuse.click();
+  await page.getByText("This time is no longer on offer.").waitFor();
+  await page.getByText("Confirmed", { exact: true }).waitFor();
+  offered.replaceable_resid = replaceable_resid;
+  await page.reload();
+
+  await refuse.click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("The appointment on Tue 24 February, 11:00 stays as it is.").waitFor();
+  await expectNoBarriers(page);
+  await dialog.getByRole("button", { name: "Refuse this time" }).click();
+  await page.getByText("You have refused the earlier time. The appointment on Tue 24 February, 11:00 stays").waitFor();
+  await page.waitForURL(/print\/7011$/);
+  await page.getByText("Confirmed by you").waitFor();
+  expect(offered.is_pending).toBe(pending.cancelledByPatient);
+  // What was refused is no place to come back to.
+  await page.goBack();
+  await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
 
 test.each(["the appointment", "the question before a cancellation", "other free times"])(

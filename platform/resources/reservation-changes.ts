@@ -38,7 +38,8 @@ const cancel = (clinic: Clinic, one: Appointment, byClinic: boolean, reason: str
   one.is_pending = byClinic ? pending.cancelledByClinic : pending.cancelledByPatient;
   one.cancel_reason = reason;
   const isPaid = one.payment_status === payment.verified || one.payment_status === payment.authorised;
-  if (isPaid && !isPastRefund(clinic, one)) {
+  // From 2 on it was paid at the clinic, whose front desk gives it back.
+  if (isPaid && one.payment_mode < 2 && !isPastRefund(clinic, one)) {
     one.payment_status = one.payment_method === "adyen" ? payment.refundSubmitted : payment.refunded;
   }
 };

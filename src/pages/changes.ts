@@ -22,7 +22,7 @@ const from = <Name extends string>(
 export const kinds: KindTable = {
   ...from(
     () => import("../records/visit-changes.ts"),
-    ["cancellation", "confirmation", "replacement", "visitEnd", "clinicRequest"],
+    ["cancellation", "confirmation", "replacement", "refusal", "visitEnd", "clinicRequest"],
   ),
   ...from(() => import("../visit/move.ts"), ["move"]),
   ...from(() => import("./booking/index.ts"), ["sentBooking"]),

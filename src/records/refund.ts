@@ -7,7 +7,6 @@ import { t } from "../phrases/translator.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
-import { aboutVisit } from "./about-visit.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStartDate, isOfflinePaymentMode, isPaymentMade, isPaymentTaken } from "./reservation-status.ts";
 
@@ -83,19 +82,6 @@ export function refundNow(KIV: Kiv, reservation: ReservationFields): MoneyBack |
   if (reservation.is_refundable === false && isPaidByLink(KIV, reservation)) return "never";
   return isPaymentTaken(reservation) ? refundBy(KIV, reservation, reservation.refund_cancel_policy) : undefined;
 }
-
-function givenUpMoney(KIV: Kiv, later: ReservationFields): string {
-  const refund = refundNow(KIV, later);
-  if (!refund) return "";
-  if (refund === "atDesk") return t("Wait Swap Refund Desk");
-  return refund === "never" || refund.percent === 0
-    ? t("Wait Swap Refund None")
-    : t("Wait Swap Refund", [refund.amount]);
-}
-
-/** Which visit an earlier time costs, and what comes back of the money. */
-export const givenUpText = (KIV: Kiv, later: ReservationFields): string =>
-  [t("Wait Swap Given Up", [aboutVisit(KIV, later)]), givenUpMoney(KIV, later)].filter(Boolean).join(" ");
 
 /** Tells the patient what a cancellation costs; nothing when all of the price comes back or no rule applies. */
 export function refundText(KIV: Kiv, reservation: ReservationFields): string | undefined {

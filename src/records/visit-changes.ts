@@ -1,5 +1,6 @@
 import { constants } from "../core/constants.ts";
 import type { Id } from "../core/envelope.ts";
+import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { ChangeKind, Look } from "../core/page/ledger.ts";
@@ -59,6 +60,22 @@ export const replacement: ChangeKind<Visit, ReservationFields> = {
   name: "replacement",
   touches: "appointments",
   look: (KIV, visit) => lookAt(KIV, visit, ({ replaceable_resid }) => empty(replaceable_resid)),
+};
+
+type Start = Pick<ReservationFields, "start_date" | "startTime">;
+
+/** Of the visit in whose place an earlier time is offered, for whoever refuses that time. */
+export const standingVisitText = (KIV: Kiv, { start_date, startTime }: Start = {}): string =>
+  start_date ? t("Wait Swap Stays", [formatAppointmentTime(KIV, start_date, startTime)]) : t("Wait Swap Later Stays");
+
+/** An earlier time that was only offered is left to others. `later` is the visit that stands. */
+export const refusal: ChangeKind<Visit & { later?: Start | undefined }, ReservationFields> = {
+  name: "refusal",
+  touches: "appointments",
+  look: (KIV, visit) => lookAt(KIV, visit, isReservationCancelled),
+  // The platform would say that the patient's appointment is cancelled.
+  words: (KIV, { later }, { state }) =>
+    state === "made" ? { msg: `${t("Wait Swap Refused")} ${standingVisitText(KIV, later)}` } : {},
 };
 
 /** How a visit has ended, as its doctor says. */

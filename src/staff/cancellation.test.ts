@@ -51,6 +51,11 @@ test.each<[string, ReservationFields]>([
   expect(staffCancellationTexts(fakeKiv({ config }), bundle)).toEqual(["with 2"]);
 });
 
+test("staff read that a time is only offered before they take it away from the patient", () => {
+  const offered = { resid: "5", is_pending: 0, replaceable_resid: "7" };
+  expect(staffCancellationTexts(fakeKiv({ config }), offered)).toEqual(["<strong>Kiv Admin Cancel Offer</strong>"]);
+});
+
 test.each([
   ["stands", 0, "notMade", "warning"],
   ["is cancelled", 4, "made", "success"],

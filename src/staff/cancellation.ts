@@ -7,7 +7,7 @@ import { visitInLedger } from "../records/about-visit.ts";
 import { type MoneyBack, refundNow } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
-import { isBundleReservation } from "../records/reservation-status.ts";
+import { isBundleReservation, isOnlyOffered } from "../records/reservation-status.ts";
 import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -17,7 +17,7 @@ export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields)
   const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
   const question = isBundleReservation(reservation)
     ? t("Delete Bundle Confirmation Operator", [others])
-    : `<strong>${t("Delete?")}</strong>`;
+    : `<strong>${t(isOnlyOffered(reservation) ? "Kiv Admin Cancel Offer" : "Delete?")}</strong>`;
   return [question, staffRefundText(KIV, reservation)].filter(Boolean);
 }
 

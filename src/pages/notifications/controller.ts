@@ -6,9 +6,9 @@ import {
   noteReadNotifications,
   type UserMessage,
 } from "../../records/messages.ts";
-import { givenUpText } from "../../records/refund.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
+import { swapTerms } from "../../records/swap-terms.ts";
 import { keepFresh } from "../../shell/keep-fresh.ts";
 import { tellMissingPage, waitForPage } from "../../shell/waiting.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -22,7 +22,9 @@ async function withoutOldOffer(KIV: Kiv, message: UserMessage): Promise<OfferMes
   const both = [reservationid, waiting_reservationid as Id].map((id) => readReservation(KIV, id));
   const [offered, later] = (await Promise.all(both)).map((answer) => answer?.return);
   const isOver = offered && (!isReservationActive(offered) || isReservationStartPast(KIV, offered));
-  return isOver ? { ...message, waiting_reservationid: "" } : { ...message, givenUp: later && givenUpText(KIV, later) };
+  return isOver
+    ? { ...message, waiting_reservationid: "" }
+    : { ...message, terms: offered && swapTerms(KIV, offered, later) };
 }
 
 async function readMessages(KIV: Kiv, isAgain = false): Promise<OfferMessage[]> {

@@ -23,8 +23,8 @@ function sendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
 }
 
 export interface OfferMessage extends UserMessage {
-  /** What is said of the visit that the offered time takes the place of. */
-  givenUp?: string | undefined;
+  /** What taking the offered time means. */
+  terms?: string | undefined;
 }
 
 class ReplaceReservationDialog extends View {
@@ -32,7 +32,7 @@ class ReplaceReservationDialog extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly offer: { replace_reservation_text: string; givenUp: string | undefined },
+    private readonly offer: { replace_reservation_text: string; terms: string | undefined },
     private readonly accept: () => void,
   ) {
     super();
@@ -85,9 +85,9 @@ export class Notifications extends View {
       "click .notification-resid": (_: Event, { dataset }: HTMLElement) =>
         KIV.goToPrintReservation(dataset.entityId ?? ""),
       "click .replace-reservation": (_: Event, { dataset }: HTMLElement) => {
-        const { givenUp } =
+        const { terms } =
           this.messages.find((one: OfferMessage) => String(one.reservationid) === dataset.entityId) ?? {};
-        const offer = { replace_reservation_text: dataset.entityReplaceReservationText ?? "", givenUp };
+        const offer = { replace_reservation_text: dataset.entityReplaceReservationText ?? "", terms };
         const swap: Swap = {
           resid: dataset.entityId ?? "",
           replaceable_resid: dataset.entityWaitingReservationid ?? "",

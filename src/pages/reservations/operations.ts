@@ -2,7 +2,7 @@ import { constants } from "../../core/constants.ts";
 import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
-import { type ChangeKind, makeChange } from "../../core/page/ledger.ts";
+import { type ChangeKind, type ChangePage, makeChange } from "../../core/page/ledger.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
@@ -11,7 +11,9 @@ import { healthRecordUser } from "../../records/health-record-user.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
-import { cancellation, cancelledVisit, confirmation, replacement } from "../../records/visit-changes.ts";
+import { cancellation, cancelledVisit, confirmation, refusal, replacement } from "../../records/visit-changes.ts";
+import { history } from "../../screen/index.ts";
+import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
 import { isPortalFamilySelectorVisible, isRelative } from "./person.ts";
 import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
@@ -157,6 +159,7 @@ const change =
     /** What it makes of the appointment, for as long as the platform cannot be asked. */
     made: ReservationFields,
     send: (outcome: Outcome) => Promise<ResponseEnvelope>,
+    show?: ChangePage<ReservationFields>["show"],
   ): Operation =>
   async (dispatch) => {
     dispatch(setRequesting(true));
@@ -164,6 +167,7 @@ const change =
       ...visitInLedger(KIV, reservation),
       data,
       send,
+      ...(show && { show }),
       onKnown({ state, now = state === "made" ? made : {} }) {
         dispatch(amendReservation({ resid: reservation.resid ?? "", fields: now }));
       },
@@ -201,6 +205,33 @@ export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): Op
     { replaceable_resid: "", replace_reservation_text: "" },
     (outcome) => replaceReservation(KIV, reservation.resid ?? "", reservation.replaceable_resid ?? "", outcome),
   );
+
+/** Leaves an earlier time to others, and leads to the visit that stands. */
+export const refuseOffer =
+  (KIV: Kiv, offered: ReservationFields, later?: ReservationFields): Operation =>
+  async (dispatch, getState) => {
+    const person = getState().userid ?? undefined;
+    const { resid = "" } = offered;
+    await dispatch(
+      change(
+        KIV,
+        refusal,
+        offered,
+        { resid: resid ?? "", later: later && pickKeys(later, ["start_date", "startTime"]) },
+        { is_pending: constants.RES_USER_CANCELLED },
+        (outcome) => cancelReservation(KIV, offered, "", outcome),
+        ({ state }, alert, outcome) => {
+          if (state !== "made") outcome.tell(alert);
+          else
+            history.leadOn(() =>
+              later?.resid
+                ? KIV.goToPrintReservation(later.resid, person, alert)
+                : KIV.goToMyReservations(person, alert),
+            );
+        },
+      ),
+    );
+  };
 
 /** Appointments made at the clinic itself arrive a while after the patient has signed in. */
 export const waitForReservationsSync =

@@ -32,6 +32,8 @@ export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): bool
   !isBookAgainHidden(KIV) &&
   (isReservationOver(KIV, reservation) || isReservationCancelled(reservation)) &&
   isReservationNotDeferred(reservation) &&
+  // An earlier time that was only offered was no visit: the later one stands.
+  empty(reservation.replaceable_resid) &&
   KIV.config.isSettingOn("usersReserve");
 
 /** The search with the same service, doctor and place; nothing when a portal does not know the service. */

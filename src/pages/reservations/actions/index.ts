@@ -10,6 +10,7 @@ import { confirm } from "./confirm.ts";
 import { customLinks } from "./custom-links.tsx";
 import { pay } from "./pay.ts";
 import { receipt } from "./receipt.ts";
+import { refuse } from "./refuse.tsx";
 import { replace } from "./replace.ts";
 import { reschedule } from "./reschedule.ts";
 import { wallet } from "./wallet.ts";
@@ -29,8 +30,8 @@ const appointmentActions: readonly AppointmentAction[] = [
   receipt,
 ];
 
-/** A time that is only offered can be taken or given back: nobody pays for it, or puts it into a calendar. */
-const forOffers = [replace, cancel, bookAgain];
+/** A time that is only offered can be taken or refused: nobody pays for it, or puts it into a calendar. */
+const forOffers = [replace, refuse];
 
 /** What a block of the page offers for this appointment. */
 export const actionsAt = (KIV: Kiv, reservation: ReservationFields, place: ActionPlace): AppointmentAction[] =>

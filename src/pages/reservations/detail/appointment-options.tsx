@@ -3,6 +3,7 @@ import { UiDivider, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
+  isOnlyOffered,
   isReservationCancelled,
   isReservationStartPast,
   ReservationConfirmability,
@@ -85,7 +86,7 @@ export function ReceiptBlock({ reservation }: { reservation: ReservationFields }
 /** What a patient can still change about a coming appointment, and what not. */
 export function AppointmentOptions({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  if (!isComing(KIV, reservation)) return null;
+  if (!isComing(KIV, reservation) || isOnlyOffered(reservation)) return null;
   const changes = actionsAt(KIV, reservation, "changes");
   const canOnlyMove = changes.includes(reschedule) && !changes.includes(cancel);
   return (

@@ -4,15 +4,18 @@ import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationActive, isReservationStartPast } from "../../../records/reservation-status.ts";
+import { swapTerms } from "../../../records/swap-terms.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { replacedVisit } from "../appointment-texts.ts";
 import { replaceAppointment } from "../operations.ts";
-import { useReservationsDispatch } from "../store.ts";
+import { useReservations, useReservationsDispatch } from "../store.ts";
 
 /** For whoever waited for an earlier time and follows the clinic's link to it: asks whether to give up the later one. */
 export function ReplaceDialog({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const [open, setOpen] = useState(false);
+  const later = useReservations(({ reservations }) => replacedVisit(reservation, reservations.data));
   const question = reservation.replace_reservation_text;
   const isOffered = !empty(question) && isReservationActive(reservation) && !isReservationStartPast(KIV, reservation);
 
@@ -32,10 +35,17 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
     dispatch(replaceAppointment(KIV, reservation));
   };
   return (
-    <UiDialog open={open} title={t("KIV Reservation Print Replace Dialog Title")} onClose={close} closeButton={false}>
+    <UiDialog
+      open={open}
+      title={t("KIV Reservation Print Replace Dialog Title")}
+      onClose={close}
+      closeButton={false}
+      maxHeight="90vh"
+    >
       <UiDialog.Content>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
         <UiText size="medium" dangerouslySetInnerHTML={question ?? ""} />
+        <UiText size="medium">{swapTerms(KIV, reservation, later)}</UiText>
       </UiDialog.Content>
       <UiDialog.Footer>
         <UiButton type="light" onClick={close}>

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import { extendPhrases } from "../phrases/translator.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { swapTerms } from "./swap-terms.ts";
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
+  extendPhrases({ "Wait Swap Given Up": "%{0}.", "Wait Swap Refund": "%{0} back", "Wait Swap Price": "costs %{0}" });
+});
+afterEach(() => void vi.useRealTimers());
+
+const settings = { dateFormat: "eu", timeFormat: 24, enablePayByLink: 1, price: 1 };
+const KIV = fakeKiv({
+  getLoggedUserId: () => "1",
+  config: {
+    getInstanceConfig: (name: string) => settings[name as "timeFormat"],
+    getCurrencySymbol: () => "€",
+  },
+});
+
+const paid: ReservationFields = {
+  memberid: "1",
+  activityTitle: "X-ray",
+  start_date: "17/06/2026",
+  startTime: "18:00",
+  price_end: "60",
+  payment_status: "2",
+  onlineReservationPaymentRefund: 1,
+  refund_cancel_policy: [
+    { cancellation_advance: 24, refund_percent: 50 },
+    { cancellation_advance: 0, refund_percent: 0 },
+  ],
+};
+const byLink = { is_refundable: false, payment_method: "conekta" };
+
+const termsOf = (offered: ReservationFields, later?: ReservationFields) =>
+  swapTerms(KIV, offered, later).replace(/^X-ray, .*?\.\s?/, "");
+
+it.each<[string, ReservationFields, string]>([
+  ["paid online", {}, "€\u00a030 back"],
+  ["paid online, too late for a refund", { start_date: "16/06/2026", startTime: "08:00" }, "Wait Swap Refund None"],
+  ["paid at the clinic", { payment_mode: 5 }, "Wait Swap Refund Desk"],
+  ["paid by a link", byLink, "Wait Swap Refund None"],
+  ["not paid yet", { ...byLink, payment_status: 0 }, ""],
+])("whoever gives up a visit that was %s is promised no other money than comes back", (_, fields, money) => {
+  expect(termsOf({}, { ...paid, ...fields })).toBe(money);
+});
+
+it.each<[string, ReservationFields, string]>([
+  ["has to be paid", { activityPrice: "60" }, "€\u00a030 back costs €\u00a060"],
+  ["is paid already", { activityPrice: "60", payment_status: 2 }, "€\u00a030 back"],
+  ["costs nothing", { activityPrice: "0" }, "€\u00a030 back"],
+  ["has a price that the insurance hides", { activityPrice: "60", insurance_isHiddenPrice: 1 }, "€\u00a030 back"],
+])("it is said beforehand whether the earlier time %s", (_, offered, terms) => {
+  expect(termsOf(offered, paid)).toBe(terms);
+});
