@@ -163,6 +163,7 @@ test("the clinic's own pages fill the app, after signing in where the clinic wan
     await mainMenu(page).getByRole("menuitem", { name }).click();
   };
   await openFromMenu("Prices");
+  await page.locator("h1:focus", { hasText: "Prices" }).waitFor();
   const frame = page.frameLocator(".qv-page-iframe");
   await frame.getByRole("heading", { name: "Prices without insurance" }).waitFor();
   expect(await footer.isVisible()).toBe(false);

@@ -36,6 +36,16 @@ test.each<[string, () => void, string]>([
     },
     "h1",
   ],
+  [
+    "a page from a menu that has closed",
+    () => {
+      find("a")?.focus();
+      find("a")?.blur();
+      KIV.trigger("route:action");
+      find("main")?.replaceChildren(document.createElement("h1"));
+    },
+    "h1",
+  ],
   ["a page without a heading", () => find("main")?.replaceChildren("Text"), "main"],
 ])("the focus goes on after %s", async (_, change, expected) => {
   change();

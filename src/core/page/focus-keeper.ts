@@ -53,11 +53,14 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
   if (!page || !main) return;
   /** What was used last, and what it stands in. */
   let place: HTMLElement[] = [];
+  let pressed: Element | null = null;
   let isLost = false;
   let timer: ReturnType<typeof setTimeout>;
 
   const note = ({ target }: Event) => {
-    if (!(target instanceof Element) || !page.contains(target)) return;
+    if (!(target instanceof Element)) return;
+    pressed = target.closest("a, button");
+    if (!page.contains(target)) return;
     place = [];
     isLost = false;
     for (let part: Element | null = target; part && part !== page; part = part.parentElement) {
@@ -67,9 +70,10 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
   // Safari gives no focus to a button that is clicked.
   for (const event of ["focusin", "pointerdown"]) document.addEventListener(event, note, true);
 
-  // Whoever has chosen a page from the menu goes on in that page.
+  // Whoever has chosen a page from the menu goes on in that page. A menu that has closed by now took the focus with it.
   KIV.on("route:action", () => {
-    const { activeElement: chosen } = document;
+    const { activeElement } = document;
+    const chosen = activeElement === document.body ? pressed : activeElement;
     if (!chosen?.matches("a, button") || main.contains(chosen) || chosen.closest(OVERLAYS)) return;
     (chosen as HTMLElement).blur();
     place = [main];

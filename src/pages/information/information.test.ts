@@ -41,7 +41,7 @@ test("leaving before the page has arrived brings back footer and page", () => {
   const KIV = clinicKiv({ url: "about:blank" });
   KIV.TM.blockLoading = vi.fn();
   KIV.TM.unblockLoading = vi.fn();
-  const view = new InformationView(KIV, "blog");
+  const view = new InformationView(KIV, "blog", "App Menu Blog");
   view.render().show();
   const footer = document.getElementById("footer-region");
   expect([footer?.className, document.querySelectorAll("#main-region iframe").length]).toEqual(["qv-hide", 1]);

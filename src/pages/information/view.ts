@@ -21,6 +21,7 @@ export class InformationView extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly menuKey: string,
+    private readonly title: string,
   ) {
     super();
   }
@@ -29,6 +30,11 @@ export class InformationView extends View {
     const { KIV } = this;
     KIV.trigger("showBack", false);
     KIV.TM.blockLoading();
+    // Nobody can tell what the clinic's page itself begins with.
+    const heading = document.createElement("h1");
+    heading.className = "qv-visually-hidden";
+    heading.textContent = KIV.TM.getMenuPageTitle(this.menuKey, this.title);
+    this.el.append(heading);
     appendPageIframe({
       container: "#main-region",
       url: buildInfoPageUrl(KIV, this.menuKey),

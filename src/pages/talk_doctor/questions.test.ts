@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
+import { t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
 import { shellKiv } from "../../shell/testing.ts";
 import { unsentWords } from "../../shell/unsent.ts";
@@ -112,12 +113,23 @@ it("keeps no list that arrives after its page was left", async () => {
   expect(left.resources).toBeNull();
 });
 
-it("names the patient to the doctor who writes the answer", async () => {
+it("names the patient to the doctor who writes the answer, and says who wrote what", async () => {
   vi.spyOn(KIV, "isResourceLoggedIn").mockReturnValueOnce(true);
+  const notes = [
+    { text: "Half a tablet?", senderid: "9", created: "" },
+    { text: "A whole one.", senderid: KIV.getLoggedUserId(), created: "" },
+  ];
   answers = [
-    ok({ id: "5", status: 1, resource_name: "Dr. Marchetti", notes: [] }),
+    ok({ id: "5", status: 1, resource_name: "Dr. Marchetti", notes }),
     ok({ results: [4, 5].map((id) => ({ id, user_name: `Patient ${id}` })) }),
   ];
   await showIssue(KIV, app(), "5");
-  expect(shown?.render().el.querySelector("h1")?.textContent).toBe("Patient 5");
+  const page = shown?.render().el;
+  expect(page?.querySelector("h1")?.textContent).toBe("Patient 5");
+  const messages = [...(page?.querySelectorAll(".qv-chat__message") ?? [])];
+  const read = messages.map(({ textContent }) => textContent.replace(/\s+/g, " ").trim());
+  expect(read).toEqual([
+    expect.stringMatching(/^Patient 5: Half a tablet\?/),
+    expect.stringMatching(`^${t("Talk Doctor Own Message")}: A whole one\\.`),
+  ]);
 });

@@ -112,7 +112,7 @@ export class Issue extends View {
     this.unsent.keep(this.allUnsent());
     if (!place) return;
     const { notes } = this.messages;
-    place.innerHTML = drawMessages({ notes });
+    place.innerHTML = drawMessages({ notes, other: this.issue.patient || this.issue.resource_name });
     const state = this.find(".js-message-state");
     const latest = notes.at(-1);
     if (state && latest && !latest.created) {
