@@ -122,6 +122,7 @@ test("a patient confirms a visit, and the way back leads to the list without ano
   const before = app.platform.log().length;
   await page.getByRole("button", { name: "Back to my appointments" }).click();
   await own.getByText("Confirmed by you").waitFor();
+  await own.locator("button:focus").waitFor();
   expect(app.platform.log().length).toBe(before);
 });
 

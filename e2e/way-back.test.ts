@@ -75,6 +75,7 @@ test("whoever has moved an appointment goes back to all of them, not to the time
   const main = page.getByRole("main");
   await hook(page, "res-7003").getByRole("button").first().click();
   await main.getByRole("button", { name: "Change date" }).click();
+  await main.locator("h1:focus", { hasText: "Choose a new time" }).waitFor();
   await hook(page, "availabilities-slot-btn").first().click();
   await page
     .getByRole("dialog")

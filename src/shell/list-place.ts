@@ -1,11 +1,14 @@
 import { useLayoutEffect, useRef } from "react";
 import type { Kiv } from "../core/kiv.ts";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
+import { lastUsed } from "../core/page/focus.ts";
 
 interface ListPlace {
   /** Pixels. */
   y: number;
   typed: string;
+  /** The element of the entry that was opened. */
+  entry?: string;
 }
 
 /** What stands above an opened entry is worth seeing too. */
@@ -26,7 +29,7 @@ function placeOf(KIV: Kiv): number {
  * that every way back finds it and a new visit does not.
  */
 export function keepListPlace(KIV: Kiv, typed = ""): void {
-  const listPlace: ListPlace = { y: placeOf(KIV), typed };
+  const listPlace: ListPlace = { y: placeOf(KIV), typed, entry: lastUsed.part?.closest(":is(li, article)[id]")?.id };
   window.history.replaceState({ ...window.history.state, listPlace }, "");
 }
 

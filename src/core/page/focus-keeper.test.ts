@@ -74,6 +74,20 @@ test("the next Tab does not lead away from a list that stands where it was left"
   expect(document.activeElement?.textContent).toBe("Seen");
 });
 
+test("whoever comes back to a list goes on at the entry that they had opened, and later where they are", async () => {
+  const list = `<h1>Visits</h1><ul><li id="res-1"><button>First</button><li id="res-2"><button>Second</button></ul>`;
+  const draw = async () => {
+    (find("main") as HTMLElement).innerHTML = list;
+    await settled();
+    return document.activeElement?.textContent;
+  };
+  history.replaceState({ listPlace: { entry: "res-2" } }, "");
+  KIV.trigger("route:action");
+  expect(await draw()).toBe("Second");
+  expect(await draw()).toBe("Visits");
+  history.replaceState(null, "");
+});
+
 test("the focus waits for what is on its way, and returns to what was only covered", async () => {
   const button = find("button");
   find("main")?.classList.add("qv-hide");

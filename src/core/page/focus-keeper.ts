@@ -1,5 +1,5 @@
 import type { Kiv } from "../kiv.ts";
-import { restFocus } from "./focus.ts";
+import { lastUsed, restFocus } from "./focus.ts";
 
 /** Milliseconds without a change after which a page has drawn itself. */
 const QUIET = 150;
@@ -53,27 +53,29 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
   if (!page || !main) return;
   /** What was used last, and what it stands in. */
   let place: HTMLElement[] = [];
-  let pressed: Element | null = null;
+  /** Of the list that somebody has come back to: what they had opened there. */
+  let entry: string | undefined;
   let isLost = false;
   let timer: ReturnType<typeof setTimeout>;
 
   const note = ({ target }: Event) => {
     if (!(target instanceof Element)) return;
-    pressed = target.closest("a, button");
+    lastUsed.part = target;
     if (!page.contains(target)) return;
     place = [];
+    entry = undefined;
     isLost = false;
     for (let part: Element | null = target; part && part !== page; part = part.parentElement) {
       place.push(part as HTMLElement);
     }
   };
-  // Safari gives no focus to a button that is clicked.
   for (const event of ["focusin", "pointerdown"]) document.addEventListener(event, note, true);
 
   // Whoever has chosen a page from the menu goes on in that page. A menu that has closed by now took the focus with it.
   KIV.on("route:action", () => {
+    entry = window.history.state?.listPlace?.entry;
     const { activeElement } = document;
-    const chosen = activeElement === document.body ? pressed : activeElement;
+    const chosen = activeElement === document.body ? lastUsed.part?.closest("a, button") : activeElement;
     if (!chosen?.matches("a, button") || main.contains(chosen) || chosen.closest(OVERLAYS)) return;
     (chosen as HTMLElement).blur();
     place = [main];
@@ -90,7 +92,8 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
       isLost = true;
       return;
     }
-    const [last] = place;
+    const opened = entry && document.getElementById(entry)?.querySelector<HTMLElement>("button, [role=button]");
+    const last = opened || place[0];
     if (last !== main && last?.isConnected && document.hasFocus()) {
       focusAfterMessage(last, () => last.focus({ preventScroll: true }));
     }

@@ -1,3 +1,6 @@
+/** What was pressed or got the focus last. Safari gives no focus to a button that is clicked. */
+export const lastUsed: { part?: Element } = {};
+
 /** True while nobody uses anything, so that a part of the page may take the focus. */
 export const isFocusFree = (): boolean => document.activeElement?.matches("body, [data-focus-rests]") ?? true;
 

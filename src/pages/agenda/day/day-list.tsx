@@ -130,7 +130,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
       </h2>
       <ul className="qv-agenda__rows">
         {drawn.map((reservation) => (
-          <li key={reservation.resid}>
+          <li key={reservation.resid} id={`res-${reservation.resid}`}>
             <Row reservation={reservation} isNext={reservation.resid === nextResid} />
           </li>
         ))}

@@ -17,9 +17,9 @@ export function ListContainer({ children, className, e2eid }: ListContainerProps
   const isFirstWeek = useRef(useAvailabilities(currentPage) === 1);
   useEffect(() => {
     // The button that led to another week went with that week; the person goes on from the new one's days.
-    const service = isFirstWeek.current && element.current?.querySelector("h1");
+    const title = isFirstWeek.current && document.querySelector("h1");
     const days = document.querySelector(".qv-week-chooser__days");
-    const heading = (service || days || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
+    const heading = (title || days || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
     if (heading && isFocusFree()) restFocus(heading);
   }, []);
   return (

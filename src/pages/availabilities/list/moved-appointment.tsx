@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -12,13 +13,19 @@ export function MovedAppointment() {
   const KIV = useKiv();
   const moved = useAvailabilities((state) => state.rescheduling.prevReservation);
   const { start_date, startTime, name, webTitle, areaTitle, isHiddenArea } = moved;
+  useEffect(() => {
+    // The window bears the name of its page, which is for new appointments as well.
+    if (start_date) document.title = document.title.replace(/^[^·]+/, `${t("Kiv Choose New Time")} `);
+  }, [start_date]);
   if (!start_date) return null;
   const doctor = isReservationResourceVisible(KIV, moved) && name;
   const place = empty(isHiddenArea) && (webTitle || areaTitle);
   return (
     <section className="qv-moved">
-      <h1 className="qv-moved__title">{t("Kiv Choose New Time")}</h1>
-      <p>
+      <h1 className="qv-moved__title" aria-describedby="qv-time-until-now">
+        {t("Kiv Choose New Time")}
+      </h1>
+      <p id="qv-time-until-now">
         {t("Kiv Time Until Now")} <strong>{formatAppointmentTime(KIV, start_date, startTime)}</strong>
       </p>
       <p>

@@ -59,7 +59,7 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
   };
 
   return (
-    <article className={`qv-appointment-card ${status_class}`} data-e2eid={`res-${resid}`}>
+    <article id={`res-${resid}`} className={`qv-appointment-card ${status_class}`} data-e2eid={`res-${resid}`}>
       <div className="qv-appointment-card__summary">
         <img className="qv-appointment-card__picture" src={pictureAddress(KIV, reservation)} alt="" />
         <div className="qv-appointment-card__texts">
@@ -68,7 +68,9 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
             <button
               type="button"
               className="qv-appointment-card__open"
-              aria-label={[start, !isEmbedded && activityTitle(reservation), person].filter(Boolean).join(", ")}
+              aria-label={[start, !isEmbedded && activityTitle(reservation), person, status_text]
+                .filter(Boolean)
+                .join(", ")}
               onClick={open}
             >
               {start}
