@@ -83,10 +83,10 @@ test.each<[string, ReservationFields, string[]]>([
     [
       "KIV Print Reservation Invoice ID: 7",
       "KIV Print Reservation Installments: 3",
-      "Transaction: P1, Tue 3 February 2026",
+      "Transaction: P1, Tuesday Abbr 3 February 2026",
     ],
   ],
-  ["a payment without details", { ...paid, payment_info: info({}) }, ["Transaction: P1, Tue 3 February 2026"]],
+  ["a payment without details", { ...paid, payment_info: info({}) }, ["Transaction: P1, Tuesday Abbr 3 February 2026"]],
   ["a payment that is not sure yet", { ...paid, payment_status: 1, payment_info: info({}) }, []],
   ["cash", { ...paid, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
   ["details that cannot be read", { ...paid, payment_info: "{" }, []],
