@@ -111,7 +111,7 @@ export function commonViews(KIV: Kiv): CommonViews {
         "click #reload_page": () => {
           KIV.execute("KIV:clearAlert");
           if (this.model.tryAgain) this.model.tryAgain();
-          else window.location.reload();
+          else KIV.refreshKIV();
         },
         "click .js-alert-action": () => this.model.action?.run(),
         "click #change_search": searchAgain,

@@ -5,6 +5,7 @@ import { keepFieldInView } from "./field-in-view.ts";
 import { keepFirstTap } from "./first-tap.ts";
 import { keepFocus } from "./focus-keeper.ts";
 import { watchReturns } from "./returns.ts";
+import { askBeforeClosing } from "./unsaved-words.ts";
 
 function watchKeyboard(): void {
   // Heard last, so that Enter still chooses from a field's own list.
@@ -29,4 +30,5 @@ export function watchUse(KIV: Kiv): void {
   keepFocus(KIV);
   watchKeyboard();
   watchReturns(KIV);
+  askBeforeClosing(KIV);
 }

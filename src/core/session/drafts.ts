@@ -84,13 +84,11 @@ export function readDraft(KIV: Kiv, name: string): Values {
   return draft.values;
 }
 
-/** The appointment about which something is written down and not saved. */
-export function unsavedNote(KIV: Kiv): string | undefined {
-  const isUnsaved = (name: string) => name.startsWith(NOTE) && Object.keys(readDraft(KIV, name)).length > 0;
-  return Object.keys(KIV.localStorage.get("drafts") ?? {})
-    .find(isUnsaved)
-    ?.split("-")[1];
-}
+/** The appointments about which something is written down and not saved. */
+export const unsavedNotes = (KIV: Kiv): string[] =>
+  Object.keys(KIV.localStorage.get("drafts") ?? {})
+    .filter((name) => name.startsWith(NOTE) && Object.keys(readDraft(KIV, name)).length > 0)
+    .map((name) => name.split("-")[1] ?? "");
 
 export function forgetDraft(KIV: Kiv, name: string): void {
   const place = placeOf(KIV, name);

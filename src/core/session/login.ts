@@ -17,7 +17,7 @@ import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
-import { unsavedNote } from "./drafts.ts";
+import { unsavedNotes } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
 import { endSession } from "./hand-over.ts";
 import { stopSigningInAnew, untilSignedInAnew } from "./phone-session.ts";
@@ -280,7 +280,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     },
 
     async doLogout(stay = false, alert = null, isOver = false) {
-      const note = stay || isOver ? undefined : unsavedNote(KIV);
+      const note = stay || isOver ? undefined : unsavedNotes(KIV)[0];
       // Whoever leaves a device without connection is signed out all the same.
       const question = note && (await import("./note-question.ts").catch(KIV.log));
       if (question && !(await question.mayLoseNote(KIV, note))) return false;

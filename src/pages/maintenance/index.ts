@@ -1,5 +1,4 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { addRoutes, View } from "../../screen/index.ts";
 import "../../shell/icons.ts";
 import "./maintenance.css";
@@ -20,7 +19,7 @@ class Maintenance extends View {
     this.timer = setInterval(async () => {
       if (!this.KIV.isMaintenanceMode) return;
       const { result } = await this.KIV.ajaxRest({ fetch_fn: "check_recache", background: true });
-      if (result === "OK" && !this.isDestroyed) reloadPage();
+      if (result === "OK" && !this.isDestroyed) this.KIV.refreshKIV();
     }, LOOK_AGAIN);
   }
 

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
-import { unsavedNote } from "../../core/session/drafts.ts";
+import { unsavedNotes } from "../../core/session/drafts.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
 import type { SharedValues } from "../../core/session/remembered.ts";
@@ -53,10 +53,10 @@ export function sessionEnd(KIV: Kiv) {
       if (!sessionid || ending === sessionid || !isOwn(readRecord(oldValue)) || isOwn(readRecord(newValue))) return;
       // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
       const store = KIV.permanentLocalStorage.attributes;
-      if (store.sessionid) isOwn(store) ? reloadPage() : giveWay(KIV, store);
+      if (store.sessionid) isOwn(store) ? KIV.refreshKIV() : giveWay(KIV, store);
       else if (store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
       // Nobody was asked there about a note that a doctor is writing here.
-      else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedNote(KIV) !== undefined);
+      else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedNotes(KIV).length > 0);
     },
   };
 }

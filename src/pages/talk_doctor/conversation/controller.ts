@@ -1,5 +1,6 @@
 import { type Id, itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { TALK_MESSAGE } from "../../../core/page/unsaved-words.ts";
 import { t } from "../../../phrases/translator.ts";
 import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
@@ -10,7 +11,7 @@ import { Issue } from "./issue-view.ts";
 
 function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isWriting = false): void {
   const writer = KIV.getLoggedUserId();
-  const words = unsentWords<{ text: string }>(KIV, `talk-message-${issue.id}`);
+  const words = unsentWords<{ text: string }>(KIV, `${TALK_MESSAGE}${issue.id}`);
   const unsent = {
     read: () => words.read()?.text ?? "",
     keep: (text: string) => words.keep(writer, text ? { text } : undefined),

@@ -1,0 +1,42 @@
+import { beforeEach, expect, it, vi } from "vitest";
+import { noteLeaving } from "../navigation/leave-page.ts";
+import { keepDraft, NOTE, UNWRITTEN } from "../session/drafts.ts";
+import { StorageModel } from "../session/storage.ts";
+import { type Sections, WindowStore } from "../session/window-store.ts";
+import { fakeKiv } from "../testing.ts";
+import { askBeforeClosing, TALK_MESSAGE } from "./unsaved-words.ts";
+
+const state = { isStaff: true, page: "agenda" };
+const KIV = fakeKiv({
+  isAdminLoggedIn: () => state.isStaff,
+  isKioskKiv: () => false,
+  getCurrentPage: () => state.page,
+  localStorage: new WindowStore(new StorageModel<Sections>({ id: "window", type: "sessionStorage" })),
+});
+vi.useFakeTimers();
+askBeforeClosing(KIV);
+
+beforeEach(() => {
+  vi.advanceTimersByTime(60_000);
+  Object.assign(state, { isStaff: true, page: "agenda" });
+  KIV.localStorage.unset("drafts", "memory");
+  document.body.innerHTML = '<a href="mailto:anna@demo.example">Anna</a>';
+});
+
+const note = `${NOTE}7001-new`;
+
+it.each<[situation: string, written: string | undefined, isAsked: boolean, then?: () => void]>([
+  ["nothing is written", undefined, false],
+  ["a note is not saved", note, true],
+  ["an answer to a patient is not sent", `${UNWRITTEN}${TALK_MESSAGE}12`, true],
+  ["another form is half filled", "relative-new", false],
+  ["the app starts anew", note, false, noteLeaving],
+  ["an email is begun", note, false, () => void document.querySelector("a")?.dispatchEvent(new Event("click"))],
+  ["a provider takes a payment", note, false, () => Object.assign(state, { page: "payment" })],
+  ["the doctor has signed out", note, false, () => Object.assign(state, { isStaff: false })],
+])("the browser asks before the window closes only where staff would lose words: %s", (_, written, isAsked, then) => {
+  if (written) keepDraft(KIV, written, { text: "Half a tablet" });
+  then?.();
+  KIV.vent.trigger("session:set");
+  expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!isAsked);
+});
