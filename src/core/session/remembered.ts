@@ -85,6 +85,9 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
 
   memory: Partial<InMemory> & { toJSON(): undefined };
 
+  /** From whose page a doctor went on to book the patient's next visit. */
+  visitUnderWay: Pick<ReservationFields, "resid" | "start_date" | "startTime"> | undefined;
+
   // Sign-in and registration.
   /** Seconds: when somebody left for a page that signs them in and leads back here. */
   signsOnSince: number;

@@ -1,18 +1,19 @@
 import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { useKiv } from "../../../kit/index.ts";
+import { UiButton, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
 import { FailedCard, StateCard, SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
+import { bookedLast, wayToVisit } from "../../../staff/visit-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./card.tsx";
 import { useOperations, useReservation } from "./context.ts";
 import { ResourceNotesSection } from "./notes/section.tsx";
-import { bookedLast, bookedWithColleague, patientInWindow, patientName } from "./patient.ts";
+import { bookedWithColleague, patientInWindow, patientName } from "./patient.ts";
 import { useSummary } from "./store.ts";
 import "./summary.css";
 
@@ -23,8 +24,10 @@ export function AgendaSummaryPage() {
   const reservation = useReservation();
   const isKnown = !empty(reservation.resid);
   const resid = useSummary((state) => state.reservationid);
+  const isBooked = bookedLast(KIV, resid) !== undefined;
+  const toVisit = wayToVisit(KIV, isBooked);
   // Whoever has just booked it for a later day is still with today's patients.
-  const goBack = () => KIV.trigger("agenda:show", bookedLast(KIV, resid) ? undefined : reservation.start_date);
+  const goBack = () => KIV.trigger("agenda:show", isBooked ? undefined : reservation.start_date);
 
   useEffect(() => {
     fetchReservationIfNeeded();
@@ -38,6 +41,11 @@ export function AgendaSummaryPage() {
   return (
     <div className="qv-agenda-visit" data-e2eid="agenda-summary">
       <WayBack onClick={goBack}>{t("KIV Summary Back")}</WayBack>
+      {toVisit && (
+        <UiButton icon="ArrowLeftLight" onClick={toVisit.open} e2eid="back-to-visit">
+          {toVisit.label}
+        </UiButton>
+      )}
       {isFetching && <SvgSpinner />}
       {!isFetching && (isKnown ? <AgendaSummaryCard /> : <MissingAppointment />)}
       {/* Stays while the appointment is fetched again: somebody may be writing. */}

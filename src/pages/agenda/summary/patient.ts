@@ -4,6 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
 import { withBirthday } from "../../../records/user-fields.ts";
+import { bookedLast } from "../../../staff/visit-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 export const patientName = ({ fname, social_name, lname }: ReservationFields): string =>
@@ -22,12 +23,6 @@ export const patientId = (KIV: Kiv, reservation: ReservationFields): Id | null =
 /** Whether it is the signed-in doctor's, and not a colleague's. */
 export const isOwnVisit = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
   String(resourceid) === String(KIV.getLoggedUserId());
-
-/** What was booked last, if that is it. */
-export function bookedLast(KIV: Kiv, resid: Id): ReservationFields | undefined {
-  const booked = KIV.localStorage.get("last_reservation_added");
-  return booked && String(booked.resid) === String(resid) ? booked : undefined;
-}
 
 /** A doctor may book with colleagues, whose appointments do not open for them. */
 export function bookedWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {

@@ -1,6 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
+import { bookedLast, forgetVisit } from "../../../staff/visit-under-way.ts";
 import { OperationsContext } from "./context.ts";
 import { summaryOperations } from "./operations.ts";
 import { AgendaSummaryPage } from "./page.tsx";
@@ -8,6 +9,7 @@ import { createSummaryStore } from "./store.ts";
 
 /** One appointment as its doctor sees it. */
 export function showSummary(KIV: Kiv, resid: Id): void {
+  if (!bookedLast(KIV, resid)) forgetVisit(KIV);
   const store = createSummaryStore(resid);
   const page = (
     <OperationsContext value={summaryOperations(KIV, store)}>

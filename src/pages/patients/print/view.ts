@@ -17,6 +17,7 @@ import { openRightMap } from "../../../services/navigation-apps.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
 import { watchHeaderHeight } from "../../../staff/header-height.ts";
+import { wayToVisit } from "../../../staff/visit-under-way.ts";
 import { startsWith } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PatientsApp } from "../module.ts";
@@ -66,8 +67,13 @@ export class PrintView extends View {
 
   private endWatch: (() => void) | undefined;
 
+  private get toVisit() {
+    const { app, reservation } = this;
+    return wayToVisit(this.KIV, app.lastReservationAdded?.get("resid") === reservation.get("resid"));
+  }
+
   override data() {
-    return printValues(this.KIV, this.reservation);
+    return { ...printValues(this.KIV, this.reservation), toVisit: this.toVisit?.label };
   }
 
   override events(): ViewEvents {
@@ -83,6 +89,7 @@ export class PrintView extends View {
     };
     return {
       "click #reservations_BackBtn": link(this.goBack),
+      "click #back-to-visit": () => this.toVisit?.open(),
       "click #print": () => this.print(),
       "click #linkCloseMap": link(() => this.showMap(false)),
       "click #linkOpenMap": link(() => this.showMap(true)),

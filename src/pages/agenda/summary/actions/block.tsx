@@ -6,6 +6,7 @@ import {
   isReservationCancelled,
   isReservationNoShow,
 } from "../../../../records/reservation-status.ts";
+import { beginFromVisit } from "../../../../staff/visit-under-way.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import { insuranceIdOf } from "../../../../visit/slot.ts";
 import { startVisit } from "../../../../visit/visit.ts";
@@ -119,6 +120,7 @@ function NewAppointmentButton() {
   const reservation = useReservation();
   if (!KIV.TM.isMenuPageVisibileForUserRole("search")) return null;
   const search = () => {
+    beginFromVisit(KIV, reservation);
     // The price depends on it.
     const insuranceid = insuranceIdOf(KIV, reservation);
     startVisit(
