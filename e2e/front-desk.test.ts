@@ -59,7 +59,7 @@ test("the clinic's own system opens the app for its patient, whoever has that nu
   await times(page).first().click();
   await hook(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
   await hook(page, "summary-book-btn").click();
-  await page.getByText("Anna Rinaldi (12/04/1984): Your appointment is booked.").waitFor();
+  await page.getByText("Anna Rinaldi (12/04/1984): The appointment is booked.").waitFor();
   expect([...appointments(app.platform.clinic).values()].at(-1)?.userid).toBe("1001");
   expect(await page.getByText(String(namesake?.lname)).count()).toBe(0);
 });
@@ -88,7 +88,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
-  await page.getByText("Your appointment is booked.").waitFor();
+  await page.getByText("The appointment is booked.").waitFor();
   await page.getByText("Back to the patient").click();
   await patientBar(page).getByText("Ugo Sartori").waitFor();
   await expect.poll(() => rows(page).count()).toBe(1);

@@ -176,6 +176,10 @@ const alertHere = (
   ...(bookingStep === "unknown" && { ignoreTimeout: true }),
 });
 
+/** The platform speaks to the patient, also where staff have booked. */
+const wordOfSuccess = (KIV: Kiv, msg: string | undefined, count = 1) =>
+  KIV.isAdminLoggedIn() ? t(count > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") : msg;
+
 /** What the patient reads on the next page; the payment page shows it in place of its own only when `isKept`. */
 function singleAlert(
   KIV: Kiv,
@@ -195,7 +199,7 @@ function singleAlert(
     if (deadline === undefined) return { alert: { type: "warning", msg }, isKept: false };
     return { alert: { type: "warning", msg: t("Payment Time Advance", [deadline]) }, isKept: true };
   }
-  return { alert: { type: "success", msg }, isKept: false };
+  return { alert: { type: "success", msg: wordOfSuccess(KIV, msg) }, isKept: false };
 }
 
 async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): Promise<void> {
@@ -263,7 +267,12 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const due = slots.filter(isPrepaymentDue);
   const isCancelled = paymentDeadline(KIV) !== undefined;
   const request = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept", [due.length]);
-  const told = withProblem(due.length > 0 ? { type: "warning", msg: request } : { type: "success", msg }, problem);
+  const told = withProblem(
+    due.length > 0
+      ? { type: "warning", msg: request }
+      : { type: "success", msg: wordOfSuccess(KIV, msg, slots.length) },
+    problem,
+  );
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
   const times = slots.map((slot) => {
     const { activityTitle, start_date, startTime } = slot;
@@ -306,7 +315,8 @@ export const afterBooking =
       await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer, outcome);
     } catch (error) {
       KIV.log(error);
-      const alert: AlertOptions = { type: "success", msg: answer.msg };
+      const msg = wordOfSuccess(KIV, answer.msg, booking.selectedAvailabilities.length);
+      const alert: AlertOptions = { type: "success", msg };
       if (outcome.isHere()) KIV.goToMyReservations(undefined, alert);
       else outcome.tell(alert);
     }
