@@ -112,6 +112,11 @@ test("a prescription that was printed stands among the files; a service that is 
   await page.getByText("prescription-501.txt").waitFor();
   await page.getByRole("button", { name: "Add note" }).click();
   await page.getByRole("textbox", { name: "Note on this visit" }).fill("Insulin 10 units");
+  // Closing the window would take it along.
+  const question = page.waitForEvent("dialog");
+  await page.close({ runBeforeUnload: true });
+  expect((await question).type()).toBe("beforeunload");
+  await (await question).dismiss();
   await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
 
   // The service's own window must not stay over the sign-in.
@@ -125,7 +130,7 @@ test("a prescription that was printed stands among the files; a service that is 
   // What she was writing has waited for her, and signing out herself would take it away.
   await app.signIn(page, "doctor");
   await page.getByRole("button", { name: "Back to the agenda" }).click();
-  await hook(page, "agenda-appointment").first().waitFor();
+  await hook(page, "agenda-appointment").filter({ hasText: "10:25" }).getByText("Note not saved").waitFor();
   await hook(page, "logged-user-menu").click();
   await hook(page, "logout-button").click();
   await page.getByRole("dialog").getByText("Your note about a patient is not saved yet").waitFor();
@@ -159,6 +164,12 @@ test("a prescription that was printed stands among the files; a service that is 
   await colleague.getByRole("button", { name: "Settings" }).click();
   await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
   await hook(colleague, "agenda-appointment").first().waitFor();
+  const [leos] = [...appointments(app.platform.clinic).values()].filter(({ userid }) => userid === "1002");
+  Object.assign(leos ?? {}, { resourceid: "302" });
+  await app.pass(31);
+  await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
+  await colleague.getByText(/with (a colleague|colleagues) (is|are) not shown/).waitFor();
+  expect(await hook(colleague, "agenda-appointment").count()).toBe(1);
   await colleague.goBack();
   await colleague.goBack();
 
@@ -199,6 +210,13 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
 
   await backToList.click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
+  // The front desk books somebody who stands at the door.
+  const { clinic } = app.platform;
+  const start = clinic.wall() + 180;
+  const booked = { ...visit, resid: clinic.newId(), userid: "1002", start, end: start + 1200 };
+  appointments(clinic).set(booked.resid, booked);
+  await app.pass(31);
+  await page.getByText("Leo Rinaldi").waitFor();
   await app.lookAway(page, 20 * 3600);
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
 });
@@ -213,6 +231,11 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   await page.getByText("Monday 2 March").waitFor();
   await hook(page, "availabilities-slot-btn").first().click();
   await hook(page, "summary-book-btn").click();
+  await page.getByText("Monday 2 March, 09:00").waitFor();
+  // The patient is still in the room, and the note belongs to today's visit.
+  await page.getByRole("button", { name: "Back to the visit of Wed 4 February, 10:25" }).click();
+  await page.getByText("Wednesday 4 February, 10:25").waitFor();
+  await page.goBack();
   await page.getByText("Monday 2 March, 09:00").waitFor();
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();

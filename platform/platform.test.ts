@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { demoPassword as password } from "./demo/people.ts";
+import { appointments } from "./resources/appointments-store.ts";
 import { type Platform, startPlatform } from "./server.ts";
 import { type Answer, clientOf, friday, recordOf, results } from "./testing.ts";
 
@@ -50,6 +51,18 @@ describe("sessions", () => {
     }
     platform.control({ advance: 100 });
     expect(await rest("GET", "users/1001", session)).toMatchObject({ exception: "VELQUIN_NOT_LOGGED_IN" });
+  });
+
+  it("let staff find whom they expect until the visit ends", async () => {
+    const { clinic } = platform;
+    const visits = [...appointments(clinic).values()].filter(({ userid }) => userid === "1009");
+    for (const visit of visits) Object.assign(visit, { start: clinic.wall() - 360, end: clinic.wall() + 360 });
+    const doctor = await signIn("doctor@demo.example");
+    const find = async () =>
+      results(await rest("GET", "users?textToSearch=serra&profile=0&with_future_reservations=1", doctor)).length;
+    expect(await find()).toBe(1);
+    platform.control({ advance: 360 });
+    expect(await find()).toBe(0);
   });
 
   it("show people only what they look after", async () => {

@@ -88,9 +88,10 @@ export const users: Endpoint[] = [
     ({ clinic, data }) => {
       const legacyid = text(data.legacyid);
       const words = text(data.textToSearch).toLowerCase().split(/\s+/).filter(Boolean);
+      // To come until it ends: its patient may be in the room.
       const expected = (person: Person) =>
         [...appointments(clinic).values()].some(
-          (one) => one.userid === person.id && (flag(data.with_reservations) || one.start > clinic.wall()),
+          (one) => one.userid === person.id && (flag(data.with_reservations) || one.end > clinic.wall()),
         );
       const filtered = flag(data.with_future_reservations) || flag(data.with_reservations);
       return found(

@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { unsavedNotes } from "../../../core/session/drafts.ts";
 import { classes } from "../../../kit/elements.ts";
-import { UiIcon, UiSpinner, useKiv } from "../../../kit/index.ts";
+import { UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { usePortions } from "../../../kit/use-portions.ts";
@@ -20,21 +21,17 @@ import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
+import { countLeftOut, type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
 import { fetchReservationsIfNeeded, listsOwnBookings, refreshReservations } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
-const MINUTE = 60_000;
+const REFRESH = 30_000;
 const PORTION = 30;
 
-/**
- * Who is next. The page stays open all day, and the front desk cancels and moves meanwhile: as time goes by, somebody
- * else is named only once the list has been fetched again.
- */
+/** Who is next. The page stays open all day, and the front desk books, cancels and moves meanwhile. */
 function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const today = useAgenda((state) => state.reservations.today);
   const [time, setTime] = useState(Date.now);
   const nextAt = useCallback(
     (now: number) =>
@@ -49,14 +46,9 @@ function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
     await dispatch(refreshReservations(KIV));
     setTime(Date.now());
   };
-  const follow = useEffectEvent(() => {
-    const now = Date.now();
-    const isSame = nextAt(now)?.resid === nextAt(time)?.resid && formatTodayInstanceDate(KIV) === today;
-    if (isSame) setTime(now);
-    else void lookAgain();
-  });
+  const follow = useEffectEvent(() => void lookAgain());
   useEffect(() => {
-    const timer = setInterval(() => follow(), MINUTE);
+    const timer = setInterval(() => follow(), REFRESH);
     return () => clearInterval(timer);
   }, []);
   useAppEvent("app:seen", () => void lookAgain());
@@ -90,6 +82,9 @@ export function AgendaDayList() {
   const { items, isFetching, hasFailed, failure, querystring } = useAgenda((state) => state.reservations);
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
+  const leftOut = countLeftOut(KIV, items, onlyOwn);
+  const hasSwitch = useAgenda((state) => state.showOnlyMyAppointmentsOptionVisibility);
+  const wayToOthers = hasSwitch ? t("Kiv Agenda Show Others") : "";
   const next = useNext(groups);
   const isDrawn = !isFetching && groups.length > 0;
   useKeptPlace(KIV, isDrawn);
@@ -106,10 +101,21 @@ export function AgendaDayList() {
   }
   if (groups.length === 0) {
     const none = listsOwnBookings(KIV) ? t("Kiv Agenda None Booked") : t("Kiv Resource Agenda No Appointments");
-    // Colleagues' appointments are there, and only left out.
-    return <StateCard icon="MagnifyingGlassLight" text={items.length > 0 ? t("Kiv Agenda None Own") : none} />;
+    const noneOwn = `${t("Kiv Agenda None Own")} ${wayToOthers}`;
+    return <StateCard icon="MagnifyingGlassLight" text={leftOut > 0 ? noneOwn : none} />;
   }
-  return groups.map((group) => <Day key={group.date} group={group} nextResid={next?.resid} />);
+  return (
+    <>
+      {leftOut > 0 && (
+        <UiText color="text_light">
+          {t("Kiv Agenda Left Out", [leftOut])} {wayToOthers}
+        </UiText>
+      )}
+      {groups.map((group) => (
+        <Day key={group.date} group={group} nextResid={next?.resid} />
+      ))}
+    </>
+  );
 }
 
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
@@ -118,6 +124,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
   const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.max(0, before), keptListPlace().y);
   const count = reservations.length;
   const today = useAgenda((state) => state.reservations.today);
+  const unsaved = unsavedNotes(KIV);
   const isPast = today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
   return (
     <section className={classes("qv-agenda__day", isPast && "qv-agenda__day--past")}>
@@ -131,7 +138,11 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
       <ul className="qv-agenda__rows">
         {drawn.map((reservation) => (
           <li key={reservation.resid} id={`res-${reservation.resid}`}>
-            <Row reservation={reservation} isNext={reservation.resid === nextResid} />
+            <Row
+              reservation={reservation}
+              isNext={reservation.resid === nextResid}
+              hasUnsavedNote={unsaved.includes(String(reservation.resid))}
+            />
           </li>
         ))}
         {!isWhole && <li key={drawn.length} ref={endRef} aria-hidden="true" />}
@@ -140,7 +151,13 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
   );
 }
 
-function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: boolean }) {
+interface RowProps {
+  reservation: ReservationFields;
+  isNext: boolean;
+  hasUnsavedNote: boolean;
+}
+
+function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
   const KIV = useKiv();
   const { resid, startTime, fname, social_name, lname, lname_2, documents_number } = reservation;
   useChanges();
@@ -176,6 +193,9 @@ function Row({ reservation, isNext }: { reservation: ReservationFields; isNext: 
       </span>
       <span className="qv-agenda-row__tags">
         <span className={`qv-staff-status qv-staff-status--${status_class}`}>{status_text}</span>
+        {hasUnsavedNote && (
+          <span className="qv-staff-status qv-staff-status--warning">{t("Kiv Agenda Note Unsaved")}</span>
+        )}
         {isRemoteMeetingReservation(reservation) && (
           <span className="qv-staff-status">
             <UiIcon name="VideoLight" size="small" /> {t("Online")}

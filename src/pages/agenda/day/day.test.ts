@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { agendaGuard } from "../guard.ts";
-import { groupByDay, nextAppointment } from "./groups.ts";
+import { countLeftOut, groupByDay, nextAppointment } from "./groups.ts";
 import { agendaRequest, byStart, fetchReservationsIfNeeded, updateQueryStringWithParam } from "./operations.ts";
 import { createAgendaStore } from "./store.ts";
 
@@ -71,6 +71,7 @@ test("the day goes by its clock, and the next patient is the one who is due", ()
     groupByDay(KIV, list, onlyOwn).map(({ reservations }) => ids(reservations));
   expect(shown(clinic({ isAdvancedResourceLoggedIn: yes }), true)).toEqual(["morning noon afternoon", "tomorrow"]);
   expect(shown(clinic(), true)[0]).toBe("colleague morning noon afternoon");
+  expect([true, false].map((onlyOwn) => countLeftOut(headDoctor, list, onlyOwn))).toEqual([1, 0]);
 });
 
 test("an answer that comes after the next day was asked for is dropped, and a failure is no empty day", async () => {

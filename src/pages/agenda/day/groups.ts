@@ -15,6 +15,10 @@ function isColleagues(KIV: Kiv, { resourceid }: ReservationFields): boolean {
   return seesOthers && String(resourceid) !== String(KIV.getLoggedUserId());
 }
 
+/** How many appointments with colleagues a doctor's own list leaves out. */
+export const countLeftOut = (KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): number =>
+  onlyOwn ? items.filter((one) => isColleagues(KIV, one)).length : 0;
+
 /** The appointments by day, in their order; a doctor may leave out those of colleagues. */
 export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): DayGroup[] {
   const groups = new Map<string, ReservationFields[]>();
