@@ -401,10 +401,12 @@ describe("a chosen slot", () => {
       { isAdminLoggedIn: () => true },
       { rescheduleReservation },
     );
-    void made.dispatch(confirmUpdate(KIV));
+    const done = made.dispatch(confirmUpdate(KIV));
     void made.dispatch(store.selectAvailability(KIV, slot.id));
     expect(made.getState().rescheduling.confirmDialog).toBe(false);
     await next().answer(refused());
+    await next().answer({ result: "OK", return: rescheduleReservation });
+    await done;
   });
 
   it("is said to be refused only as long as the appointment stands where it was, and no later move is under way", async () => {
