@@ -153,6 +153,28 @@ test("somebody who has an account is told before a second one is made", async ()
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
 });
 
+test("whom the front desk has noted takes that account, and finds again what was typed", async () => {
+  const noted = { fname: "Vera", lname: "Sartori", phone: "+393205557788", email: "", birthday: "", idnumber: "" };
+  app.platform.control({ people: { 1017: noted } });
+  const page = await app.open("#profile/register", phone);
+  await fillIn(page, { "Choose a password": "weak" });
+  await register(page).click();
+  const wrong = page.getByText("Please choose a password that follows these rules.");
+  await wrong.waitFor();
+  await field(page, "Choose a password").fill("Tigli-2026");
+  await wrong.waitFor({ state: "detached" });
+  await register(page).click();
+  await page.getByRole("button", { name: "It is my account" }).click();
+  await page.getByText("We have sent you a code").waitFor();
+  await page.keyboard.type("123456");
+  await hook(page, "forgot-password-login-btn").click();
+  await field(page, "New password").fill("Tigli-2027");
+  await page.getByRole("button", { name: "Save password" }).click();
+  await page.getByText("A few details are missing").waitFor();
+  expect(await field(page, "Date of birth").inputValue()).toBe("14/02/1991");
+  expect(await field(page, "Document number").inputValue()).toBe("SRTVRE91B54L781T");
+});
+
 test("a child who registers with a parent's number waits half an hour for the parent to sign in", async () => {
   const page = await app.open("#profile/register");
   await fillIn(page, { "Mobile number": "+393205551001" });

@@ -19,4 +19,7 @@ export function readPhoneNumber(typed: string): string | undefined {
   return /^[\d+]*$/.test(number) ? number : undefined;
 }
 
+/** Any other is dialled as one of the clinic's country. */
+export const hasCountryCode = (number: string): boolean => /^(\+|00)/.test(number);
+
 export const isWholeMobileNumber = (number: string): boolean => number.replace(/\D/g, "").length >= MOBILE_DIGITS;

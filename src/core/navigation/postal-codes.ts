@@ -30,9 +30,13 @@ const isCountry = (text: string, code: string): boolean =>
     .concat(code)
     .some((name) => name.localeCompare(text, "en", { sensitivity: "base" }) === 0);
 
-/** The clinic's format binds addresses in its own country; any other, or one not known here, refuses nobody. */
-export function isPostalCode(prefix: string | undefined, code: string, country: unknown): boolean {
-  const format = formats[prefix ?? ""];
+/** Whether an address names another country than the clinic's, as far as that is known here. */
+export function isAbroad(prefix: string | undefined, country: unknown): boolean {
+  const home = formats[prefix ?? ""]?.country;
   const where = String(country ?? "").trim();
-  return !format || format.pattern.test(code.trim()) || (where !== "" && !isCountry(where, format.country));
+  return home !== undefined && where !== "" && !isCountry(where, home);
 }
+
+/** The clinic's format binds addresses in its own country; any other, or one not known here, refuses nobody. */
+export const isPostalCode = (prefix: string | undefined, code: string, country: unknown): boolean =>
+  formats[prefix ?? ""]?.pattern.test(code.trim()) !== false || isAbroad(prefix, country);

@@ -1,9 +1,15 @@
 import { faThumbsUp } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
+import { isAbroad } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import { isWholeMobileNumber, MOBILE_DIGITS, readPhoneNumber } from "../../../utilities/phone-number.ts";
+import {
+  hasCountryCode,
+  isWholeMobileNumber,
+  MOBILE_DIGITS,
+  readPhoneNumber,
+} from "../../../utilities/phone-number.ts";
 import "./login-change-address-dialog.hbs";
 import "./login-resend-vcode-dialog.hbs";
 
@@ -59,7 +65,10 @@ class ChangeAddressDialog extends View {
 
   private problemOf(address: string): string | undefined {
     if (!this.address.isMobileCompulsory) return this.KIV.TM._validateEmail(address).email;
-    return isWholeMobileNumber(address) ? undefined : t("Kiv Phone Incomplete", [MOBILE_DIGITS]);
+    if (!isWholeMobileNumber(address)) return t("Kiv Phone Incomplete", [MOBILE_DIGITS]);
+    const prefix = this.KIV.config.getInstanceConfig("defaultPrefix");
+    const isUnclear = !hasCountryCode(address) && isAbroad(prefix, this.KIV.getLoggedUserData()?.country);
+    return isUnclear ? t("Kiv Phone Country Missing", [prefix]) : undefined;
   }
 }
 

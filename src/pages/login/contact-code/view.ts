@@ -4,6 +4,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { noteCodeReceiver } from "../../../core/session/contact-code.ts";
+import { tapPhone } from "../../../phrases/clinic-phone.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
@@ -12,6 +13,7 @@ import { clockText, countDown } from "../../../shell/timeouts/clock.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { hasCountryCode } from "../../../utilities/phone-number.ts";
 import { sendContactCode, validateContact } from "../requests.ts";
 import { askForAddress, ResendVcodeDialog } from "./dialogs.ts";
 import "../../../shell/components/screen-card.css";
@@ -63,12 +65,17 @@ class Vcode extends View {
 
   override data() {
     const { receiver } = this;
+    const contact = receiver && this.KIV.getLoggedUserData()?.[receiver];
+    const isNumberWrong = t(
+      hasCountryCode(contact || "+") ? "Registration Number Wrong" : "Kiv Number Without Country",
+    );
     return {
       validationRequired: this.isRequired,
       sentTo: t(receiver === "phone" ? "Registration Number" : "Registration Email Address"),
-      isWrong: t(receiver === "phone" ? "Registration Number Wrong" : "Registration Email Wrong"),
-      contact: receiver && this.KIV.getLoggedUserData()?.[receiver],
+      isWrong: receiver === "phone" ? isNumberWrong : t("Registration Email Wrong"),
+      contact,
       offersCorrection: receiver !== undefined && mayCorrectContact(this.KIV),
+      help: tapPhone(t("Kiv Code Not Coming")),
     };
   }
 

@@ -3,12 +3,14 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { bookingWaits } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { forgetDraft, keepDraft, REGISTRATION, readDraft } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { withHoldersContacts } from "../../../records/holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
+import { comparable } from "../../../utilities/comparable.ts";
 import { isOwnId, ownData, relativeData } from "../changes.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
@@ -27,6 +29,21 @@ function goBack(KIV: Kiv, alert?: AlertOptions): void {
   if (booking?.page_route) KIV.changePage(booking.page_route.page, booking.page_route.route, { alert });
   else if (bookingWaits(KIV)) KIV.goToAnchorPage(alert);
   else KIV.goToLastPage(alert, "search");
+}
+
+const draftOf = (userid: Id) => `completion-${userid}`;
+
+const nameOf = (one: object) => {
+  const { fname = "", lname = "" } = one as UserFields;
+  return comparable(`${fname} ${lname}`).split(/\s+/).filter(Boolean).join(" ");
+};
+
+/** Whoever wanted to register, and is known to the clinic, has typed it all before. Somebody else's is nobody's here. */
+function takeRegistration(KIV: Kiv, record: UserFields, userid: Id): void {
+  const typed = readDraft(KIV, REGISTRATION);
+  forgetDraft(KIV, REGISTRATION);
+  if (!nameOf(typed) || nameOf(typed) !== nameOf(record)) return;
+  keepDraft(KIV, draftOf(userid), { ...typed, ...readDraft(KIV, draftOf(userid)) });
 }
 
 interface CompleteProps {
@@ -74,7 +91,7 @@ function Complete({ user, userid, missing }: CompleteProps) {
     <ProfileForm
       settings={{ variant: "completion", fieldsToComplete: missing, isAboutRelative: !isOwn }}
       user={user}
-      draft={`completion-${userid}`}
+      draft={draftOf(userid)}
       onSubmit={(submission, form) => save(KIV, userid, submission, form)}
       slots={{
         top: (
@@ -114,6 +131,7 @@ export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
   // Filled in by another window in the meantime.
   if (missing.length === 0 && isBooking(KIV)) return () => goBack(KIV);
   if (missing.length === 0) return () => KIV.changePage("profile", "profile/edit");
+  if (isOwn) takeRegistration(KIV, record, userid);
   const user = missing.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
   return kitView(KIV, <Complete user={user} userid={userid} missing={missing} />);
 };

@@ -1,6 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
+import { leadDraftToSignIn, REGISTRATION } from "../../../core/session/drafts.ts";
 import { keepRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
@@ -21,6 +22,8 @@ const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 const FORGOT_PASSWORD = "FORGOT_PASSWORD";
 
 function openPasswordRecovery(KIV: Kiv, userName?: string): void {
+  // The clinic may still lack what was typed.
+  leadDraftToSignIn(KIV, REGISTRATION);
   const route = userName ? `login/forgot/username/${encodeQuery(userName)}` : "login/forgot";
   KIV.changePage("login", route, anchorAfterRegistration(KIV, "profile"));
 }

@@ -80,7 +80,7 @@ function Part({ form, section, isLater = false }: PartProps) {
         <PasswordField
           value={password.text}
           onChange={password.change}
-          onVerdict={password.judge}
+          onVerdict={form.judgePassword}
           label={
             context.settings.variant === "editing" ? t("New Password") : t("Kiv Registration Form Choose Password")
           }

@@ -79,12 +79,20 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const latest = useRef({ values, typed });
   latest.current = { values, typed };
 
+  const clearErrors = (names: string[]) =>
+    setErrors((shown) => Object.fromEntries(Object.entries(shown).filter(([name]) => !names.includes(name))));
+
   const change = (changes: FormValues) => {
     const next = { ...latest.current.typed, ...changes };
     latest.current.typed = next;
     setTyped(next);
     keepDraft(KIV, draft, next);
-    setErrors((shown) => Object.fromEntries(Object.entries(shown).filter(([name]) => !(name in changes))));
+    clearErrors(Object.keys(changes));
+  };
+
+  const judgePassword = (isAccepted: boolean) => {
+    password.judge(isAccepted);
+    if (isAccepted) clearErrors(["password"]);
   };
 
   const showErrors = (found: FieldErrors, reason?: string) => {
@@ -178,6 +186,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     isSending,
     form,
     password,
+    judgePassword,
     passwordKind,
     showErrors,
   };

@@ -21,20 +21,25 @@ function readDay(KIV: Kiv, text: string): Date | undefined {
   return text === inDateOrder(KIV, parts, "/") ? date : undefined;
 }
 
-function ageProblem(KIV: Kiv, text: string): string | undefined {
+/** Whoever may register by themselves reads how a child gets there. */
+const isOpenToFamilies = ({ config }: Kiv) => config.allowFamilies() && config.isAllowedGuestRegistration();
+
+function ageProblem(KIV: Kiv, text: string, isNew: boolean): string | undefined {
   const limits = KIV.config.getInstanceConfig("kivRegistrationAgeLimits");
   const [min, max] = [wholeOrZero(limits?.min), wholeOrZero(limits?.max)];
   if (!min && !max) return undefined;
   const age = getAgeFromDate(KIV, text);
-  if (min && age < min) return t("Kiv Age Limit Min", [min]);
+  if (min && age < min)
+    return t(isNew && isOpenToFamilies(KIV) ? "Kiv Age Limit Min Family" : "Kiv Age Limit Min", [min]);
   return max && age > max ? t("Kiv Age Limit Max", [max]) : undefined;
 }
 
-/** What is wrong with a complete date of birth. */
-export function birthdayProblem(KIV: Kiv, text: string, hasAgeLimits: boolean): string | undefined {
+/** What is wrong with a complete date of birth; `isNew` is that of somebody who registers. */
+export function birthdayProblem(KIV: Kiv, text: string, hasAgeLimits: boolean, isNew = false): string | undefined {
   const day = readDay(KIV, text);
   const isPossible = day && day.getFullYear() >= EARLIEST_YEAR && day <= new Date();
   return (
-    (day && hasAgeLimits && ageProblem(KIV, text)) || (isPossible ? undefined : t("Kiv Registration Invalid Date"))
+    (day && hasAgeLimits && ageProblem(KIV, text, isNew)) ||
+    (isPossible ? undefined : t("Kiv Registration Invalid Date"))
   );
 }

@@ -1,8 +1,9 @@
 import type { Flag } from "../../../core/envelope.ts";
 import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
+import { isAbroad, isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
+import { hasCountryCode } from "../../../utilities/phone-number.ts";
 import { birthdayProblem, FULL_DATE } from "./birthday.ts";
 import { isEmailAddress } from "./email.ts";
 
@@ -71,10 +72,17 @@ export function fieldError(
     if (text.trim().length < dateLength(field.dateParts)) {
       return kind === "birthday" ? t("Kiv Birthday Incomplete", [datePlaceholder(KIV)]) : error;
     }
-    return kind === "birthday" ? birthdayProblem(KIV, text, isRequired && !isRelative) : undefined;
+    return kind === "birthday"
+      ? birthdayProblem(KIV, text, isRequired && !isRelative, isRegistration && !field.isLocked)
+      : undefined;
   }
   const { minDigits = 0 } = field;
   if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
+  // A number that comes with the person's identity is locked.
+  if (minDigits && !isStored && !field.isLocked && !hasCountryCode(text)) {
+    const prefix = KIV.config.getInstanceConfig("defaultPrefix");
+    if (isAbroad(prefix, country)) return t("Kiv Phone Country Missing", [prefix]);
+  }
   if (!isRequired && (kind !== "email" || isStored)) return undefined;
   if (kind === "email") return isEmailAddress(text) ? undefined : error;
   return kind === "postcode" ? postcodeError(KIV, text, country) : undefined;

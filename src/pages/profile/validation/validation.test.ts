@@ -73,6 +73,18 @@ it.each([
   expect(problem === undefined).toBe(isRight);
 });
 
+it.each<[string, string, string, Partial<Field>, boolean]>([
+  ["a Dutch number as at home", "0612345678", "Nederland", {}, false],
+  ["the same for the world", "0031612345678", "Nederland", {}, true],
+  ["an Italian one of somebody in Italy", "3205551001", "Italia", {}, true],
+  ["one without an address", "0612345678", "", {}, true],
+  ["one that comes with the identity", "3205551001", "Schweiz", { isLocked: true }, true],
+])("a mobile number belongs to a country: %s", (_, number, country, more, isRight) => {
+  const checks = { isRelative: false, isRegistration: true, country };
+  const problem = fieldError(clinic(postcodes), field("tel", { minDigits: 7, ...more }), number, checks);
+  expect(problem).toBe(isRight ? undefined : "Kiv Phone Country Missing");
+});
+
 describe("a birthday on 15 June 2024", () => {
   const limits = { kivRegistrationAgeLimits: { min: 18, max: "100" } };
   it.each<[string, string, Record<string, unknown>, boolean, string | undefined]>([
@@ -91,6 +103,17 @@ describe("a birthday on 15 June 2024", () => {
   ])("%s", (_, text, settings, isRelative, problem) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     expect(fieldError(clinic(settings), field("birthday"), text, { isRelative })).toBe(problem);
+  });
+
+  it("of a baby whose father registers it, where accounts are for families", () => {
+    vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
+    const config = {
+      getInstanceConfig: () => limits.kivRegistrationAgeLimits,
+      allowFamilies: () => true,
+      isAllowedGuestRegistration: () => true,
+    };
+    const checks = { isRelative: false, isRegistration: true };
+    expect(fieldError(fakeKiv({ config }), field("birthday"), "16/05/2024", checks)).toBe("Kiv Age Limit Min Family");
   });
 
   it("of a child whom an identity provider vouches for", () => {
