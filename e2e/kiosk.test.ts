@@ -188,6 +188,31 @@ test("the next person at a kiosk reads who is still signed in, and does not go o
   expect(await leftovers(page)).not.toMatch(/Petra|Lenz/);
 });
 
+test("at a kiosk nobody is signed out while their booking is on its way, and whoever has walked away is afterwards", async () => {
+  const page = await run.open(`?kiosk=7#availabilities/query/${query}`);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  let answer = () => {};
+  const isHeld = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route(/reservations/, async (route) => {
+    if (route.request().method() === "POST") await isHeld;
+    await route.continue();
+  });
+  const isSent = page.waitForRequest((request) => request.method() === "POST" && /reservations/.test(request.url()));
+  await hook(page, "summary-book-btn").click();
+  await isSent;
+  await run.pass(181);
+  await run.pass(31);
+  expect(await page.getByRole("dialog").filter({ hasText: "Are you still there?" }).count()).toBe(0);
+  answer();
+  await page.getByText("Your appointment is booked.").waitFor();
+  await run.pass(11);
+  await page.waitForURL(/#search/);
+  await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+});
+
 test("whoever goes on from a kiosk's thanks keeps what they begin, as the next person", async () => {
   const page = await bookAsAnna();
   await page.getByRole("navigation").getByRole("link", { name: "Doctors" }).click();
