@@ -60,12 +60,14 @@ test("a booking for a relative survives a reload, and the next one is not for th
 test("whoever has added a child on the way goes back to the free times", async () => {
   const page = await chooseTime(FOLLOW_UP, phone);
   await app.signIn(page);
+  await writeNote(page, "Allergic to nuts");
   await page.getByRole("button", { name: "Add a family member" }).click();
   const answers = { "First name": "Nora", "Last name": "Rinaldi", "Date of birth": "04052020" };
   for (const [label, answer] of Object.entries(answers)) await page.getByLabel(label, { exact: false }).fill(answer);
   await page.getByLabel("Female", { exact: true }).check();
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await expect.poll(() => page.getByRole("option", { name: /^Nora/ }).getAttribute("aria-selected")).toBe("true");
+  await page.getByText("What you have already filled in will be sent for Nora Rinaldi").waitFor();
   await page.goBack();
   await hook(page, "availabilities-slot-btn").first().waitFor();
 });
@@ -253,6 +255,8 @@ test("whoever has to sign in again finds the form as it was", async () => {
   await app.signIn(page);
   await writeNote(page, "I use a wheelchair");
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  const warning = page.getByText("What you have already filled in will be sent for Leo Rinaldi");
+  await warning.waitFor();
   const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "POST coupons", status: 200, answer }] });
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");
@@ -260,6 +264,7 @@ test("whoever has to sign in again finds the form as it was", async () => {
   await app.signIn(page);
   await page.getByText("I use a wheelchair").waitFor();
   expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
+  await warning.waitFor();
 });
 
 test("whose session has ended when the booking arrives reads after the sign-in that nothing was booked", async () => {

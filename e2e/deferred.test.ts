@@ -52,6 +52,11 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
   await send(page).click();
   await page.getByText(`Please also fill in: ${question}`).waitFor();
   await answerQuestion(page, viewport);
+  const whose = page.getByText("What you have already filled in will be sent for");
+  expect(await whose.isVisible()).toBe(false);
+  await page.getByRole("radio", { name: /^Anna/ }).click();
+  await whose.getByText("Anna Rinaldi").waitFor();
+  await page.getByRole("radio", { name: /^Leo/ }).click();
   await send(page).click();
   await page.getByText("Please choose the priority on the prescription.").waitFor();
   await expectNoBarriers(page);
@@ -64,6 +69,7 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
   expect(requests()).toEqual([]);
 
   await page.reload();
+  await whose.getByText("Leo Rinaldi").waitFor();
   run.platform.control({
     fail: [{ match: "_apprequest", status: 200, answer: { result: "ERROR", msg: "Our nurse is away." } }],
   });

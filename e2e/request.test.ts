@@ -43,8 +43,14 @@ test.each(sizes)("on %s a patient asks for an appointment of a relative", async 
   expect(requests()).toEqual([]);
   await page.getByLabel("Mobile number").fill("+39 333 1");
   await answerFirstVisit(page);
+  const whose = page.getByText("What you have already filled in will be sent for");
+  expect(await whose.count()).toBe(0);
+  await page.getByRole("option", { name: "Anna Rinaldi" }).click();
+  await whose.getByText("Anna Rinaldi").waitFor();
+  await leo(page).click();
 
   await page.reload();
+  await whose.getByText("Leo Rinaldi").waitFor();
   const refusal = { result: "ERROR", msg: "Our nurse is away." };
   run.platform.control({ fail: [{ match: "_apprequest", status: 200, answer: refusal }] });
   await send(page).click();

@@ -1,5 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { catalogue } from "../platform/demo/catalogue.ts";
+import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
 import { expectNoBarriers, journeys, phone, sizes, workPerText } from "./journey.ts";
 
 const run = journeys();
@@ -138,7 +140,13 @@ test("a service that can only be requested offers that, also after signing in", 
   await page.getByText("€").waitFor();
 });
 
+/** As some insurances want it, the request goes out without another page. */
+function sendRequestsAtOnce(): void {
+  for (const insurance of catalogue(run.platform.clinic).insurances) insurance.hasSummary = false;
+}
+
 test("at a kiosk nobody asks for what somebody else has left", async () => {
+  sendRequestsAtOnce();
   const page = await run.open("?kiosk=7#search", phone);
   // The one who was here before wanted it.
   await choose(page, questions.pays, "Previdenza Nord");
@@ -154,6 +162,7 @@ test("at a kiosk nobody asks for what somebody else has left", async () => {
 });
 
 test("a request that has waited for the sign-in is told of, also when the page is loaded anew meanwhile", async () => {
+  sendRequestsAtOnce();
   const page = await run.open("#search");
   await choose(page, questions.pays, "Previdenza Nord");
   await choose(page, questions.service, "General medicine", "Follow-up visit");
@@ -163,10 +172,25 @@ test("a request that has waited for the sign-in is told of, also when the page i
   await run.signIn(page);
   await isSent;
   await page.reload();
-  await page.getByText(/^Follow-up visit: .*we do not know whether your request has reached the clinic/).waitFor();
+  await page
+    .getByText(/^Anna Rinaldi, Follow-up visit: .*we do not know whether your request has reached the clinic/)
+    .waitFor();
+});
+
+test("an insurance that takes requests only gets one for the child whom it is about", async () => {
+  const page = await run.open("#search", phone);
+  await choose(page, questions.pays, "Previdenza Nord");
+  await choose(page, questions.service, "General medicine", "Follow-up visit");
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await run.signIn(page);
+  await page.getByRole("radio", { name: /^Leo/ }).click();
+  await page.getByRole("button", { name: "Send the request" }).click();
+  await page.getByText("Leo Rinaldi, Follow-up visit: Your request has been sent").waitFor();
+  expect([...callBackRequests(run.platform.clinic).values()]).toMatchObject([{ requested_for_userid: "1002" }]);
 });
 
 test("an insurance that takes requests only gets one, also when the first attempt fails", async () => {
+  sendRequestsAtOnce();
   const page = await run.open("#search");
   await choose(page, questions.pays, "Previdenza Nord");
   await choose(page, questions.service, "General medicine", "Follow-up visit");
@@ -175,7 +199,7 @@ test("an insurance that takes requests only gets one, also when the first attemp
   run.platform.control({ fail: [{ match: "_apprequest" }] });
   await run.signIn(page);
   await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
-  await page.getByText("Your request has been sent").waitFor();
+  await page.getByText("Anna Rinaldi, Follow-up visit: Your request has been sent").waitFor();
   await page.goBack();
   await page.reload();
   await list(page, questions.service).waitFor();

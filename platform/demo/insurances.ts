@@ -9,6 +9,8 @@ export interface Insurance {
   without: string[];
   /** Appointments only by request to the clinic. */
   byRequest: boolean;
+  /** Whether patients see such a request, and say for whom it is, before it goes out. */
+  hasSummary: boolean;
   hidesDoctor: boolean;
   hidesPrice: boolean;
   /** Asks for the number of the patient's card: its length (0 is any) and its photos (0 none, 1 optional, 2 required). */
@@ -34,6 +36,7 @@ const insurance = (
   share,
   without: [],
   byRequest: false,
+  hasSummary: true,
   hidesDoctor: false,
   hidesPrice: false,
   card: null,

@@ -96,7 +96,7 @@ const insuranceRecord = ({ insuranceid, insurance_title, tags, notice, byRequest
   kivNotice: notice,
   kivBookability: byRequest ? 2 : 1,
   kivBookabilityOptions: {},
-  show_summary_page: byRequest ? 1 : 0,
+  show_summary_page: byRequest && more.hasSummary ? 1 : 0,
   res_custom_policy: [],
   prescription_code_enabled: more.prescription ? 1 : 0,
   app_request_enable: sign(byRequest),

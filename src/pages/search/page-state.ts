@@ -18,6 +18,8 @@ export interface SearchApp extends SubApp {
 export type InsuranceRequest = Pick<DeferredObject, "app_request_url"> & {
   app_request_enable: unknown;
   app_request_email: unknown;
+  /** Whether the patient sees, and says for whom, before the request goes out; when missing, too. */
+  show_summary_page: unknown;
   /** Markup of the clinic. */
   description: string;
 };

@@ -10,6 +10,8 @@ export interface KeptAnswers<Answers = Record<string, string>> {
   activityid: Id | undefined;
   requestedFor: Id | undefined;
   answers: Answers;
+  /** Some of them were there when the person was changed. */
+  isAnsweredBefore?: boolean | undefined;
   /** The request may have reached the clinic. */
   isUnanswered?: boolean;
 }

@@ -33,7 +33,7 @@ export type Outcome = Result & {
   /** Whom staff have sent it for. */
   patient?: string | undefined;
   requestedFor?: Id | undefined;
-  /** What was asked for, and for which relative. */
+  /** What was asked for, and for whom of the family. */
   about?: string;
 };
 
@@ -190,7 +190,7 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   const patient = filledIn?.patient ?? (await patientOfStaff(KIV, requestedFor));
   // Nothing goes out in the name of whoever has signed in meanwhile.
   if (KIV.getLoggedUserId() !== ownerid) return { kind: "told" };
-  const about = [relativesName(KIV, requestedFor), titlesOf(request)].filter(Boolean).join(", ");
+  const about = [nameInFamily(KIV, requestedFor), titlesOf(request)].filter(Boolean).join(", ");
   const matter = requestMatter(KIV, request, requestedFor);
   let outcome = { kind: "told" } as Outcome;
   await makeChange(KIV, clinicRequest, {
@@ -210,10 +210,11 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   return { ...outcome, patient, requestedFor, about };
 }
 
-const relativesName = (KIV: Kiv, userid: Id | undefined): string | undefined =>
-  String(userid) === String(KIV.getLoggedUserId())
-    ? undefined
-    : User.getReservationUsersByPatient(KIV)[String(userid)]?.name;
+/** Nothing for whoever can only ask for themselves. */
+function nameInFamily(KIV: Kiv, userid: Id | undefined): string | undefined {
+  const people = User.getReservationUsersByPatient(KIV);
+  return Object.keys(people).length > 1 ? people[String(userid)]?.name : undefined;
+}
 
 /** Staff send requests for one caller after the other. */
 async function patientOfStaff(KIV: Kiv, userid: Id | undefined): Promise<string | undefined> {

@@ -37,6 +37,8 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
   prescribedid?: Id | undefined;
   /** Who is known not to be that patient. */
   notPrescribed?: Id[] | undefined;
+  /** Whether there were answers already when the person was changed. */
+  isAnsweredBefore?: boolean;
   /** By the slot's `client_availabilityid`, then by `custom_0` … `custom_4`. */
   customFields?: Record<string, Record<string, BookingField>>;
   /** Notes by the slot's `client_availabilityid`. */

@@ -10,7 +10,7 @@ import { omitKeys } from "../../../utilities/record-keys.ts";
 import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { changeVisit, noteAnswer } from "../../../visit/visit.ts";
 import { getRequestFields, keepOpenRequest, keepRequest } from "./opening.ts";
-import { type DeferredAction, forgetSurveys, setDeferredObject, setSelectedUser } from "./store.ts";
+import { type DeferredAction, hasAnswers, passAnswersOn, setDeferredObject, setSelectedUser } from "./store.ts";
 
 const prescribed = ["prescription_code", "prescription_priority", "user_idnumber"] as const;
 
@@ -51,7 +51,7 @@ export const choosePerson =
     const person = usersList.find((one) => String(one.id) === id);
     if (!person || person === selectedUser) return;
     dispatch(setSelectedUser(person));
-    dispatch(forgetSurveys());
+    dispatch(passAnswersOn(hasAnswers(getState())));
     const search = searchPart(KIV);
     const route = `availabilities/deferred/user/${pathSegment(id)}${search && `/${search}`}`;
     KIV.navigate(route, { trigger: false, replace: true }, true);

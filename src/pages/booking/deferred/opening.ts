@@ -107,7 +107,7 @@ const refill = (fields: FieldSet, typed: Record<string, unknown> = {}): FieldSet
 /** Keeps the form for whoever comes back to it. */
 export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void {
   const { requestFields, userSelect, uploadDocument, global } = state;
-  const { data } = requestFields;
+  const { data, isAnsweredBefore } = requestFields;
   if (!data) return;
   const { isUnanswered, deferredObject } = global;
   const { activityid } = deferredObject;
@@ -115,7 +115,8 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
     Object.fromEntries(Object.entries(data[name]).map(([key, { value }]) => [key, value])),
   );
   changeVisit(KIV, { request: deferredObject }, ownerid);
-  keepAnswers(KIV, { activityid, requestedFor: userSelect.selectedUser?.id, answers, isUnanswered }, ownerid);
+  const requestedFor = userSelect.selectedUser?.id;
+  keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore }, ownerid);
   const { memory } = KIV.localStorage.of(ownerid) ?? {};
   memory?.set("requestFiles", { activityid, files: uploadDocument.documents.data });
 }
@@ -139,13 +140,18 @@ export const getRequestFields =
     try {
       const request = await completeRequest(KIV, getState().global.deferredObject);
       const fields = fieldsFor(KIV, request);
-      const typed = findAnswers<Typed>(KIV, request)?.answers;
+      const left = findAnswers<Typed>(KIV, request);
+      const typed = left?.answers;
+      // Somebody may have been added on the way.
+      const isOther = String(left?.requestedFor) !== String(getState().userSelect.selectedUser?.id);
+      const isAnsweredBefore = Boolean(left && (isOther || left.isAnsweredBefore));
       const data = mapSets((name) => refill(fields[name], typed?.[name]));
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       const kept = KIV.localStorage.memory.take("requestFiles");
       // Files go with the answers: those of the patient before are for nobody else.
       if (typed && kept?.activityid === request.activityid) dispatch(restoreDocuments(kept?.files ?? []));
-      dispatch(setRequestFields({ data, getRequestFieldsApi: { status: ApiStatus.fulfilled, error: null } }));
+      const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
+      dispatch(setRequestFields({ data, getRequestFieldsApi, isAnsweredBefore }));
     } catch (failure) {
       const error = failure instanceof Error ? failure.message : "";
       dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.rejected, error } }));

@@ -14,6 +14,7 @@ import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
+import { AnswersNotice } from "../patient/answers-notice.tsx";
 import { PayerNotice } from "../patient/payer-notice.tsx";
 import { PersonChoice } from "../patient/person-choice.tsx";
 import { addPerson, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
@@ -27,7 +28,7 @@ import {
   DeferredRequiredNote,
 } from "./sections.tsx";
 import { bookDeferred } from "./sending.ts";
-import { useDeferred, useDeferredDispatch } from "./store.ts";
+import { hasAnswers, useDeferred, useDeferredDispatch } from "./store.ts";
 import "../patient/patient.css";
 import "../summary/summary.css";
 
@@ -160,6 +161,7 @@ function DeferredBookFor() {
   const dispatch = useDeferredDispatch();
   const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
   const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
+  const isAnsweredBefore = useDeferred((state) => state.requestFields.isAnsweredBefore && hasAnswers(state));
   return (
     <>
       <PersonChoice
@@ -168,7 +170,10 @@ function DeferredBookFor() {
         onChoose={(id) => dispatch(choosePerson(KIV, id))}
         onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
       />
-      <PayerNotice person={selectedUser} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />
+      <div className="qv-patient-notices">
+        <PayerNotice person={selectedUser} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />
+        <AnswersNotice person={selectedUser} isAnsweredBefore={isAnsweredBefore} />
+      </div>
     </>
   );
 }

@@ -14,7 +14,7 @@ import { type PageStore, StoreFactory } from "../../../core/session/store-factor
 import { searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import { uploadDocumentReducer } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { titlesOf } from "../../../visit/deferred/sending.ts";
 import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";
 import type { RequestFields } from "./fields.ts";
@@ -46,6 +46,8 @@ interface RequestFieldsState {
   /** Nothing until they are known. */
   data: RequestFields | null;
   getRequestFieldsApi: ApiState;
+  /** Whether there were answers already when the person was changed. */
+  isAnsweredBefore?: boolean;
 }
 
 const idle: ApiState = { status: ApiStatus.initial, error: null };
@@ -109,11 +111,12 @@ const fieldsSlice = createSlice({
     setCustomFieldsErrors: setErrors("customFields"),
     setPrescriptionPolicyFieldsErrors: setErrors("prescriptionPolicyFields"),
     setCommunicationFieldsErrors: setErrors("communicationFields"),
-    /** Questionnaires are answered as one person. */
-    forgetSurveys({ data }) {
-      for (const field of Object.values(data?.customFields ?? {})) {
+    /** Questionnaires are answered as one person; all else stays for the next one. True when there is any. */
+    passAnswersOn(state, { payload }: PayloadAction<boolean>) {
+      for (const field of Object.values(state.data?.customFields ?? {})) {
         if (field.type === secondaryConstants.CUSTOM_FIELD_SURVEY) field.value = null;
       }
+      state.isAnsweredBefore = payload;
     },
   },
 });
@@ -142,7 +145,7 @@ export const {
   setCustomFieldsErrors,
   setPrescriptionPolicyFieldsErrors,
   setCommunicationFieldsErrors,
-  forgetSurveys,
+  passAnswersOn,
 } = fieldsSlice.actions;
 export const { setSelectedUser } = userSlice.actions;
 
@@ -157,6 +160,15 @@ const reducer = combineReducers({
 export type DeferredState = ReturnType<typeof reducer>;
 export type DeferredStore = PageStore<DeferredState>;
 export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, unknown, UnknownAction>;
+
+/** Whether anything was said about the person, beyond questionnaires. */
+export function hasAnswers({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
+  const fields = Object.values({ ...data?.customFields, ...data?.prescriptionPolicyFields });
+  const isAnswered = fields.some(
+    ({ type, value }) => type !== secondaryConstants.CUSTOM_FIELD_SURVEY && !realEmpty(value),
+  );
+  return isAnswered || uploadDocument.documents.data.length > 0;
+}
 
 export const useDeferred = useSelector.withTypes<DeferredState>();
 export const useDeferredDispatch = useDispatch.withTypes<DeferredStore["dispatch"]>();

@@ -3,7 +3,8 @@ import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
-import { selectPatient } from "./choose-patient.ts";
+import { AnswersNotice } from "./answers-notice.tsx";
+import { hasAnswers, selectPatient } from "./choose-patient.ts";
 import { TimePayerNotice } from "./payer-notice.tsx";
 import { OnlyRelative, PersonChoice } from "./person-choice.tsx";
 
@@ -12,6 +13,7 @@ export function BookForSection() {
   const KIV = useKiv();
   const people = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
+  const isAnsweredBefore = useAvailabilities((state) => state.bookingData.isAnsweredBefore && hasAnswers(state));
   const select = useStoreAction(selectPatient);
   const leave = useStoreAction(leaveForProfile);
   const prescribed = useAvailabilities(({ usersList, bookingData: { prescribedid } }) =>
@@ -35,7 +37,13 @@ export function BookForSection() {
         onChoose={choose}
         onAdd={() => leave("profile/family/new")}
       />
-      <TimePayerNotice />
+      <div className="qv-patient-notices">
+        <TimePayerNotice />
+        <AnswersNotice
+          person={people.find(({ id }) => String(id) === String(userid))}
+          isAnsweredBefore={isAnsweredBefore}
+        />
+      </div>
     </>
   );
 }

@@ -3,10 +3,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
 import {
+  type AvailabilitiesState,
   type BookingField,
   bookingFieldNames,
   reloadForPatient,
@@ -19,6 +20,7 @@ import {
   setStoreQuery,
 } from "../../../visit/store/index.ts";
 import { noteAnswer } from "../../../visit/visit.ts";
+import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 
@@ -46,6 +48,17 @@ const forgetAnswersOfPatient = (): StoreAction => (dispatch, getState) => {
   dispatch(restoreDocuments([]));
 };
 
+/** Whether anything was said about the person who is booked for. */
+export function hasAnswers({ bookingData, uploadDocument }: AvailabilitiesState): boolean {
+  const { customFields = {}, summary = {} } = bookingData;
+  const fields = [
+    ...Object.values(customFields).flatMap((ofSlot) => Object.values(ofSlot)),
+    ...Object.values(summary),
+    ...prescriptionFieldNames.map((name) => bookingData[name]),
+  ];
+  return uploadDocument.documents.data.length > 0 || fields.some((field) => !realEmpty(field?.data));
+}
+
 /**
  * Drops what belongs to `before`, who was booked for until now: the card, and questionnaires answered as that person.
  * Only within a family does the rest stay.
@@ -61,6 +74,8 @@ export const forgetPerson =
         if (type === secondaryConstants.CUSTOM_FIELD_SURVEY) dispatch(setCustomFields({ id, name, data: null }));
       }
     }
+    const state = getState();
+    dispatch(setBookingData({ ...state.bookingData, isAnsweredBefore: hasAnswers(state) }));
   };
 
 /** The number of the prescription that was searched with is not asked for again, and goes with its own patient only. */

@@ -3,6 +3,7 @@ import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import type { SearchFields } from "../../../records/search-object.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { LATEST_REQUEST, leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import { requestFor } from "../../../visit/deferred/request.ts";
 import {
@@ -67,7 +68,11 @@ export function contactMe(KIV: Kiv, activity: Item): void {
   const hasForm = !empty(request.app_request_url);
   leaveLatestRequest(KIV);
 
-  if (!empty(activity.get("show_summary_page"))) {
+  const insurance = insuranceRequest(KIV);
+  const hasSummary = insurance
+    ? wholeNumber(insurance.show_summary_page) !== 0
+    : !empty(activity.get("show_summary_page"));
+  if (hasSummary) {
     changeVisit(KIV, { request });
     const summary = `${entity}/thanks`;
     if (KIV.isLoggedIn()) KIV.changePage("search", summary);

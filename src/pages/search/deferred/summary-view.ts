@@ -40,6 +40,7 @@ export class SummaryDeferred extends View {
   override template = "summary_deferred";
   override behaviors = ["NestedPageBehavior"];
 
+  private readonly notices = { payer: "", answers: "" };
   private readonly TM;
   private readonly questions: FieldKeys;
 
@@ -113,9 +114,11 @@ export class SummaryDeferred extends View {
     return form ? Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)])) : {};
   }
 
-  /** An empty text takes it away. */
-  showPayerDoubt(text: string): void {
-    const notice = this.find(".js-payer-doubt");
+  /** What there is to say of the chosen person; an empty text takes it away. */
+  showNotice(about: "payer" | "answers", sentence: string): void {
+    this.notices[about] = sentence;
+    const text = [this.notices.payer, this.notices.answers].filter(Boolean).join(" ");
+    const notice = this.find(".js-person-notice");
     if (!notice) return;
     notice.textContent = text;
     notice.classList.toggle("qv-hide", text === "");

@@ -80,6 +80,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const people = User.getReservationUsersByPatient(KIV, wanted);
   let requestedFor: Id | undefined = User.getSelectedReservationUserid(people);
   let isUnanswered = kept?.isUnanswered;
+  let isAnsweredBefore = kept && (kept.isAnsweredBefore || String(kept.requestedFor) !== String(requestedFor));
   let attempt = 0;
   let isSending = false;
   /** The clinic may have a part of the request already. */
@@ -91,7 +92,11 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     answers: kept?.answers,
   });
   const keep = (answers: Answers) =>
-    keepAnswers(KIV, { activityid: request.activityid, requestedFor, answers, isUnanswered }, ownerid);
+    keepAnswers(
+      KIV,
+      { activityid: request.activityid, requestedFor, answers, isUnanswered, isAnsweredBefore },
+      ownerid,
+    );
   const keepRequest = (answers: Answers) => {
     changeVisit(KIV, { request: unsent }, ownerid);
     keep(answers);
@@ -104,6 +109,13 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const questions = request.res_custom_policy as FieldKeys;
   const isAnswered = (form: Answers) =>
     askedFields(KIV, questions).every(({ key, isCompulsory }) => !isCompulsory || form[key]?.trim());
+  /** What was written before the person was changed may be about somebody else. */
+  const showWhoseAnswers = (form: Answers) => {
+    const names = [...askedFields(KIV, questions).map(({ key }) => key), ...prescriptionFields];
+    isAnsweredBefore &&= names.some((name) => form[name]?.trim());
+    const name = Object.values(people).find(({ id }) => String(id) === String(requestedFor))?.name;
+    view.showNotice("answers", isAnsweredBefore && name ? t("Kiv Answers Stay", [name]) : "");
+  };
   /** Withdraws what was said above the form of a missing answer. */
   let onAnswers = (_: Answers) => {};
   const withdrawWhen = (isMended: (form: Answers) => boolean) => {
@@ -179,16 +191,19 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     const payer = { insuranceid, title: String(insuranceTitle ?? ""), isChosen: true };
     const { payerDoubt } = await import("../../../visit/payer-doubt.ts");
     const doubt = await payerDoubt(KIV, person, payer);
-    if (String(person?.id) === String(requestedFor)) view.showPayerDoubt(doubt);
+    if (String(person?.id) === String(requestedFor)) view.showNotice("payer", doubt);
   };
 
   view.on("form:submit", (form: Answers) => void submit(form));
   view.on("form:changed", (form: Answers) => {
+    showWhoseAnswers(form);
     keep(form);
     onAnswers(form);
   });
   view.on("user:selectByPatient", (id: Id) => {
+    isAnsweredBefore ||= String(id) !== String(requestedFor);
     requestedFor = id;
+    showWhoseAnswers(view.answers());
     keep(view.answers());
     showPayerDoubt().catch(KIV.log);
   });
@@ -198,6 +213,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
   KIV.mainRegion.show(view);
+  showWhoseAnswers(view.answers());
   showPayerDoubt().catch(KIV.log);
   KIV.trigger("showBack", true, () => KIV.trigger("search:change"));
   if (parameters?.userid && requestedFor !== undefined) {

@@ -135,6 +135,7 @@ export class Insurance extends EntityBase<Insurances> {
         app_request_enable: insurance.get("app_request_enable"),
         app_request_email: insurance.get("app_request_email"),
         app_request_url: insurance.get("app_request_url"),
+        show_summary_page: insurance.get("show_summary_page"),
         description: noticeOf(insurance) ?? "",
       };
     }
