@@ -205,8 +205,12 @@ test("the code page names the email address where the code went, also after a re
   await signInAs(page, "carla.neri");
   const receiver = page.locator("#vcode_phone", { hasText: "carla.neri@demo.example" });
   await receiver.waitFor();
+  await app.pass(40);
   await page.reload();
   await receiver.waitFor();
+  expect(await byName(page, "Send a new code").isEnabled()).toBe(false);
+  await app.pass(21);
+  await expect.poll(() => byName(page, "Send a new code").isEnabled()).toBe(true);
   const beside = await app.openBeside(page, "#login/vcode");
   await beside.locator("#vcode_phone", { hasText: "carla.neri@demo.example" }).waitFor();
   await page.getByText("Is this address wrong?").waitFor();
@@ -243,9 +247,14 @@ test.each(sizes)("on %s a forgotten password is replaced, whatever goes wrong on
   await page.getByText("Attempts left: 2").waitFor();
   await page.reload();
   await heading(page, "Enter your code");
+  await paste(page, "111111");
+  await byName(page, "Sign in").last().click();
+  const wrong = page.getByText("This code is not right.");
+  await wrong.waitFor();
   await app.pass(31);
   await byName(page, "Send a new code").click();
   await alert(page, "A new code is on its way");
+  expect(await wrong.count()).toBe(0);
   await paste(page, `Your code: ${demoCode}`);
   await page.route("**/_forgot_otp_validation?*", (route) => route.abort(), { times: 1 });
   await page.keyboard.press("Enter");

@@ -92,6 +92,8 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   /** Seconds: when somebody left for a page that signs them in and leads back here. */
   signsOnSince: number;
   fromRegister: string;
+  /** Milliseconds: when whoever waits for a code to their contact may ask for another one. */
+  contactCodeAgainAt: number;
   familyToAdd: Partial<UserFields> & { keptAt?: number; holdersName?: string };
 
   "kiv-admin-show-only-future-toggle": boolean;

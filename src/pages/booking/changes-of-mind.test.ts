@@ -147,6 +147,7 @@ it.each([
 
 it.each([
   ["dearer", 48, undefined],
+  ["no cheaper", 45, undefined],
   ["cheaper", 40, "c1"],
 ])("a coupon that makes a discounted visit %s leads to the lower price", async (_, price, couponid) => {
   const app = await opened();

@@ -59,7 +59,7 @@ export interface BookingState {
   usersList: BookableUser[];
   bookingData: BookingData;
   /** `code` is what the patient typed last. */
-  /** `isDearer`: the error is that it would take away a better discount. */
+  /** `isDearer`: the error is that it would take away a discount that is no worse. */
   coupon: { isLoading: boolean; error: boolean; isDearer?: boolean; code?: string };
   previousAvailability: Availability | null;
   /** Slot or solution that the route names. */

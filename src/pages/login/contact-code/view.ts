@@ -95,11 +95,13 @@ class Vcode extends View {
     this.KIV.trigger("showBack", false);
     // The one that the sign-in has asked for may still be on its way.
     this.listenTo(this.KIV, "code:sent", this.nameReceiver);
-    this.startVcodeTimer();
+    // A reload goes on with the same wait.
+    this.startVcodeTimer(this.KIV.localStorage.get("contactCodeAgainAt"));
     this.field?.focus({ preventScroll: true });
   }
 
   override onDestroy() {
+    this.KIV.localStorage.unset("contactCodeAgainAt");
     this.stopTimer();
   }
 
@@ -118,8 +120,12 @@ class Vcode extends View {
     return this.find<HTMLInputElement>("#vcode_confirm");
   }
 
-  private startVcodeTimer(): void {
-    const { TM, config } = this.KIV;
+  private nextSending(): number {
+    return Date.now() + wholeOrZero(this.KIV.config.getInstanceConfig("validation_countdown")) * 60_000;
+  }
+
+  private startVcodeTimer(end = this.nextSending()): void {
+    const { TM } = this.KIV;
     const [button] = this.findAll<HTMLButtonElement>("#vcode_resend, #skip_vcode");
     const [timer, message] = [this.find("#vcode_timer"), this.find("#vcode_timer_message")];
     if (!button || !timer || !message) return;
@@ -127,7 +133,7 @@ class Vcode extends View {
     button.disabled = true;
     message.textContent = t(this.isRequired ? "Registration Resend Time" : "Registration Skip Time");
     TM.show([timer, message]);
-    const end = Date.now() + wholeOrZero(config.getInstanceConfig("validation_countdown")) * 60_000;
+    this.KIV.localStorage.set("contactCodeAgainAt", end);
     this.stopTimer = countDown(end, (seconds) => {
       timer.textContent = clockText(seconds);
       if (seconds > 0) return;

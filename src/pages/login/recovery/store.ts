@@ -177,7 +177,13 @@ export const forgotPassword =
         return;
       }
       dispatch(
-        changed({ isSentBySms: !empty(answer.sms), resendAt: nextSending(KIV), isUnsure: false, unanswered: "" }),
+        changed({
+          isSentBySms: !empty(answer.sms),
+          resendAt: nextSending(KIV),
+          isUnsure: false,
+          unanswered: "",
+          attempt: { isWrong: false, left: 0 },
+        }),
       );
       dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
       // The next step says by itself that a first code was sent.
