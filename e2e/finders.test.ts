@@ -231,6 +231,8 @@ test("a search for a relative stays that, with a prescription and without", asyn
 test("two thousand doctors follow the typing without a pause, on a slow phone too", async () => {
   const page = await run.open("#find_location/area/1", phone);
   await book(page).waitFor();
+  await page.getByText("Back to places").click();
+  await page.waitForURL(/#find_location\/(map|list)$/);
   await page.route("**/resources?*", async (route) => {
     const answer = await (await route.fetch()).json();
     const [doctor] = itemsOf<{ resourceName: string }>(answer.return);

@@ -113,6 +113,8 @@ it("the profile shows the stored card, takes another one in its place, and remov
   await expectNoBarriers(page);
   await button(page, "Remove").click();
   await button(page, "Yes").click();
+  // In the profile, which would take away what was said before it had opened.
+  await page.waitForURL(/#profile\/edit/);
   await page.getByText("Your payment method has been removed.").waitFor();
 });
 

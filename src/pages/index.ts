@@ -209,7 +209,7 @@ export const pages: PageTable = {
       },
     ],
     backTitle: "Find Locations",
-    backTitles: { "*area/*": "KIV Find Location Back To Locations" },
+    backTitles: { "*area/*fromPage/*": "Go Back", "*area/*": "KIV Find Location Back To Locations" },
   },
   home: {
     load: () => import("./home/index.ts"),

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { staticMapAddress } from "../../core/config/maps-script.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { goBackToList } from "../../core/navigation/way-back.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
@@ -23,10 +24,16 @@ function bookAt(KIV: Kiv, { areaid, areaTitle, province, region }: Place): void 
   startVisit(KIV, answers, { entity: "area" });
 }
 
+/** To the places, unless another page has led here. Whoever has followed a link finds them, too. */
+function goBack(KIV: Kiv, fromPage: string | null): void {
+  if (fromPage) KIV.navigateBack();
+  else if (!goBackToList(KIV)) KIV.changePage("find_location", null, { replace: true });
+}
+
 export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string | null }) {
   const KIV = useKiv();
   const { face_img_link: picture, landline, adminEmail, webTitle, areaTitle, address, latitude, longitude } = area;
-  useEffect(() => void KIV.trigger("showBack", true, () => KIV.navigateBack()), [KIV]);
+  useEffect(() => void KIV.trigger("showBack", true, () => goBack(KIV, fromPage)), [KIV, fromPage]);
   const mayBook =
     fromPage !== "find_doctor" &&
     KIV.isSearchEntitiesVisible("areas") &&
@@ -35,7 +42,7 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
 
   return (
     <div className="qv-page-stack qv-places">
-      <WayBack onClick={() => KIV.navigateBack()}>{t("Go Back")}</WayBack>
+      <WayBack onClick={() => goBack(KIV, fromPage)}>{t("Go Back")}</WayBack>
       <article className="qv-places__box qv-place">
         <div className={`qv-place__band ${picture ? "" : "qv-place__band--standard"}`}>
           <img src={picture || `${KIV.config.getKivImageBaseUrl()}/hospital-avatar-default.svg`} alt="" />

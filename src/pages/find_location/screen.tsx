@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { hasMaps, loadGoogleAPI } from "../../core/config/maps-script.ts";
 import { UiEntityPicture, UiEntryList, UiEntryRow, UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
-import { keepListPlace, keptListPlace, useKeptPlace } from "../../shell/list-place.ts";
+import { keepListPlace, keptListPlace, noteOrigin, useKeptPlace } from "../../shell/list-place.ts";
 import type { Position } from "../../utilities/distance.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { drawMap, markerWindow, type PickedPlace } from "./map.ts";
@@ -88,6 +88,7 @@ function PlaceRow({ place, typed }: { place: ShownPlace; typed?: string }) {
       onOpen={() => {
         keepListPlace(KIV, typed);
         KIV.trigger("find_location:showArea", place.areaid ?? "");
+        noteOrigin();
       }}
     />
   );
@@ -105,7 +106,10 @@ function PlacesMap({ shown, position, isAroundUser, place, onShowAll, onSearchUs
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each list comes with a screen of its own
   useEffect(() => {
-    const open = ({ areaid }: Place) => KIV.trigger("find_location:showArea", areaid ?? "");
+    const open = ({ areaid }: Place) => {
+      KIV.trigger("find_location:showArea", areaid ?? "");
+      noteOrigin();
+    };
     loadGoogleAPI(KIV, KIV.config.get("lang")).then(
       () => {
         if (!map.current || !field.current) return;

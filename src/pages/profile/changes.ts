@@ -42,6 +42,7 @@ export const owesCode = (KIV: Kiv, data: ChangedData, now: UserFields | undefine
   now !== undefined && mayOweCode(KIV, data) && empty(now.validated);
 
 const done = () => t("Your request was processed successfully.");
+const passwordSaved = () => t("Password Update Completed");
 
 const dataOf = (
   name: string,
@@ -94,7 +95,7 @@ export const newPassword: ChangeKind<object> = {
   look: async () => ({}),
   words(_KIV, _data, { state }) {
     if (state === "unknown") return { msg: t("Kiv Expired Password Update Unknown") };
-    return state === "made" ? { msg: done() } : {};
+    return state === "made" ? { msg: passwordSaved() } : {};
   },
 };
 
@@ -112,7 +113,7 @@ async function lookAtOwner(KIV: Kiv, isMade: (now: UserFields) => boolean): Prom
 export const duePassword: ChangeKind<object, UserFields> = {
   name: "duePassword",
   look: (KIV) => lookAtOwner(KIV, ({ pwd_expired }) => empty(pwd_expired)),
-  words: (_KIV, _data, { state }) => (state === "made" ? { msg: done() } : {}),
+  words: (_KIV, _data, { state }) => (state === "made" ? { msg: passwordSaved() } : {}),
 };
 
 /** An account that has its password and its holder's consent has nothing more to ask of anybody. */

@@ -211,6 +211,8 @@ test.each<[string, string, boolean, string | null, string | null]>([
   ["reservations", "reservations/print/5", false, null, "Onetime Kill Session"],
   ["reservations", "reservations/print/5/fromPage/home", true, null, "Kiv Back To Home"],
   ["reservations", "reservations/print/5/fromPage/first", true, null, "Go Back"],
+  ["find_location", "find_location/area/5", true, null, "KIV Find Location Back To Locations"],
+  ["find_location", "find_location/area/5/fromPage/find_doctor", true, null, "Go Back"],
   ["reservations", "reservations/cancel/print/5", true, "cancel", "Kiv Appointments"],
   ["availabilities", "availabilities/query/&/summary/3", true, null, "KIV Summary Back To Availabilities"],
   ["availabilities", "availabilities/query/reservationid=5&userid=1", true, null, "Go Back"],

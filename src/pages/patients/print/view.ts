@@ -106,7 +106,7 @@ export class PrintView extends View {
       ),
       "click #goToArea": (event, { dataset }) => {
         event.preventDefault();
-        KIV.goToLocationDetails(dataset.areaid ?? "");
+        KIV.goToLocationDetails(dataset.areaid ?? "", "patients");
       },
       "click .js-download-app-ios": () => this.openStore("appleAppLink"),
       "click .js-download-app-android": () => this.openStore("androidAppLink"),

@@ -62,7 +62,7 @@ it("changes only the password, and empties its field", async () => {
   expect(steps).toEqual([
     ["password", { password: "New1" }],
     ["reopen"],
-    ["alert", "success", "Your request was processed successfully."],
+    ["alert", "success", "Password Update Completed"],
   ]);
   expect(form.clearPassword).toHaveBeenCalled();
 });

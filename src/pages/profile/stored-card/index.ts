@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { storeCard, storedCard } from "../../../records/payment-cards.ts";
 import type { View } from "../../../screen/index.ts";
@@ -44,6 +45,9 @@ export const paymentMethod: Screen<void> = async (KIV) => {
     const payment_model = ProviderUtilities.completeProfilePaymentModel(cardModel(KIV), info);
     view = new ProviderView.View(KIV, { payment_model, userid: KIV.getLoggedUserId() });
     view.on("form:submit:card", (card: CardModel) => void save(card));
+    view.on("card:removed", (alert: AlertOptions) =>
+      readVisit(KIV, "selected") === undefined ? reopenProfile(KIV, alert) : KIV.goToAnchorPage(alert),
+    );
     return view;
   };
 

@@ -26,7 +26,7 @@ export function PlaceBlock({ reservation }: { reservation: ReservationFields }) 
         // The street stands at the head of the page.
         address={siteName(reservation) ? "" : address}
         phone={areaPhone(KIV, reservation)}
-        addressOnClick={leadsToArea ? () => KIV.goToLocationDetails(areaid ?? "") : null}
+        addressOnClick={leadsToArea ? () => KIV.goToLocationDetails(areaid ?? "", "reservations") : null}
         apiKey={KIV.config.getGoogleStaticMapAPIKey(KIV)}
         {...centre}
         showMap={centre !== null}

@@ -40,7 +40,8 @@ class RemoveCardDialog extends View {
 
 /**
  * Pages on which a card is entered. On a payment page the patient pays with the stored card or with a new one; the
- * profile shows the same view to store a card, or to remove the one that is stored.
+ * profile shows the same view to store a card, or to remove the one that is stored, which raises "card:removed" with what
+ * to tell.
  */
 export abstract class CardView extends Pay {
   override template = this.isEditor ? "card-editor" : "card-page";
@@ -211,8 +212,7 @@ export abstract class CardView extends Pay {
       onKnown: ({ state }) => void (state === "made" && this.forgetStored()),
       show: ({ state }, alert, outcome) => {
         if (state !== "made") return outcome.tell(alert);
-        this.profilePaymentFormBack();
-        KIV.execute("KIV:alert", { ...alert, msg: t("Kiv Payment Method Remove Success") });
+        this.trigger("card:removed", { ...alert, msg: t("Kiv Payment Method Remove Success") });
       },
     });
     KIV.TM.unblockLoading();
