@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectNoBarriers, journeys, phone, sizes } from "./journey.ts";
+import { expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -20,6 +20,16 @@ test.each(sizes)("on %s the home page leads a patient to what matters now", asyn
   await expectNoBarriers(page);
   await page.getByRole("button", { name: /Dr. Luca Moretti/ }).click();
   await page.waitForURL(/#reservations\/print\/7001\/fromPage\/home/);
+
+  await page.getByRole("button", { name: "Change date" }).click();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
+  await page.getByText("Your appointment has been moved.").waitFor();
+  await page.goBack();
+  await page.getByRole("heading", { name: /Hello Anna,/ }).waitFor();
 });
 
 test("an appointment that is over, or that the clinic has cancelled, is not the next one any more", async () => {

@@ -57,7 +57,7 @@ function endMove(KIV: Kiv, msg?: string, moved?: Moved): "ended" {
 export function leaveMove(KIV: Kiv, alert: AlertOptions, moved?: Moved): void {
   // Opened once more, its page would stand twice in the browser's history, and the first way back seem to do nothing.
   const { isFromList } = window.history.state ?? {};
-  if (isFromList && moved && KIV.getLastPageRoute().endsWith(`/print/${pathSegment(moved.resid)}`)) {
+  if (isFromList && moved && `${KIV.getLastPageRoute()}/`.includes(`/print/${pathSegment(moved.resid)}/`)) {
     KIV.once("subapp:start", () => KIV.execute("KIV:alert", alert));
     window.history.back();
     return;
