@@ -119,6 +119,7 @@ export interface AppMembers extends Regions {
   environment: string;
   querystring: Record<string, string>;
   queryStringSchemaUrl: PendingLink;
+  /** Despite its name the browser's session store: it belongs to this window. `permanentLocalStorage` is the lasting one. */
   localStorage: WindowStore;
   permanentLocalStorage: StorageModel<SharedValues>;
   SessionStorage: SessionStorage;

@@ -70,6 +70,17 @@ export async function findBooked(
 
 export type Booked = Awaited<ReturnType<typeof findBooked>>;
 
+/** "unseen": with a colleague, whose list this doctor cannot look at. */
+type Ending = "unknown" | "unseen" | "booked" | "refused" | "missing";
+
+/** What has become of a booking without a certain answer, by what the list of appointments holds of it. */
+export function endingOf(found: Booked, isRefused: boolean, isWithColleague: boolean): Ending {
+  if (!found) return "unknown";
+  if (found.length > 0) return "booked";
+  if (isRefused) return "refused";
+  return isWithColleague ? "unseen" : "missing";
+}
+
 /** Whoever leaves a kiosk hears of it nowhere else. */
 export const unansweredText = (KIV: Kiv, booking: Parameters<typeof isWithColleague>[1]): string => {
   if (isWithColleague(KIV, booking)) return t("Kiv Booking With Colleague");

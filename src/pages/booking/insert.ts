@@ -17,7 +17,7 @@ import {
   setLoader,
 } from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
-import { findBooked, foundText, isWithColleague, sendAlone, sentBooking } from "./finding.ts";
+import { endingOf, findBooked, foundText, isWithColleague, sendAlone, sentBooking } from "./finding.ts";
 import { forgetSent, isSentBefore, pageOfSent, rememberSent, sentAs } from "./kept-booking.ts";
 import { bookingInLedger, bookingOutcome } from "./outcome.ts";
 import { isForOtherCaller } from "./patient/patient-to-book-for.ts";
@@ -183,6 +183,71 @@ export const hasArrivedSince = async (KIV: Kiv, requests: Record<string, Reserva
 /** The latest look-up ends those before it: each of them would send the files, and tell of the booking, once more. */
 const lookUps = new Map<string, AbortController>();
 
+/** A booking that was looked up, and who hears of it. */
+interface LookedUp {
+  booking: AvailabilitiesState;
+  ledgerName: ReturnType<typeof bookingInLedger>;
+  outcome: Outcome;
+  refusal: InsertAnswer | undefined;
+  isSignedIn: () => boolean;
+}
+
+/** Nobody can tell yet, or nobody but the colleague with whom it is (`isUnseen`): the page offers to look again. */
+const leaveOpen =
+  (KIV: Kiv, { booking, ledgerName, outcome, refusal, isSignedIn }: LookedUp, isUnseen: boolean): StoreAction =>
+  (dispatch, getState) => {
+    dispatch(setLoader(false));
+    const isOpen = () => getState().requests === booking.requests && getState().bookingStep === "unknown";
+    if (isUnseen) forgetChange(KIV, ledgerName.matter);
+    // The ledger has it already, for whoever is back after the end of a session.
+    else if (isSignedIn())
+      watchChange(KIV, sentBooking, {
+        ...ledgerName,
+        data: sentAs(KIV, booking),
+        takeOver({ state, now }) {
+          if (isOpen()) void dispatch(findOut(KIV, refusal, outcome));
+          // The next caller's booking stands there by now.
+          else if (state === "made" && now) {
+            noteKnown(KIV, booking);
+            void dispatch(afterBooking(KIV, booking, answerFrom(now, false), outcome));
+          } else return false;
+          return true;
+        },
+      });
+    if (!outcome.isHere())
+      outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
+  };
+
+/** `isInstead`: the person has chosen another visit since, and must not take this one for it. */
+const goOnWithFound =
+  (
+    KIV: Kiv,
+    { booking, ledgerName, outcome }: LookedUp,
+    found: [string, BookedReservation][],
+    isInstead: boolean,
+  ): StoreAction<Promise<void>> =>
+  async (dispatch) => {
+    const areFilesLost = !pageOfSent(KIV, booking) && !!sentAs(KIV, booking).hasFiles;
+    // To staff the patient is named.
+    const about = isInstead && !KIV.isAdminLoggedIn() ? ledgerName.about : "";
+    noteKnown(KIV, booking);
+    dispatch(advance("found"));
+    await dispatch(afterBooking(KIV, booking, answerFrom(found, areFilesLost, about), outcome));
+  };
+
+const letBookAgain =
+  (KIV: Kiv, { booking, ledgerName, outcome, refusal }: LookedUp): StoreAction =>
+  (dispatch) => {
+    forgetChange(KIV, ledgerName.matter);
+    rememberSent(KIV, booking, { isMissing: true });
+    dispatch(advance("missing"));
+    dispatch(setLoader(false));
+    // It may still arrive.
+    announceChange(KIV, "appointments");
+    // An exception has brought its own message.
+    if (!refusal) outcome.tell({ type: "warning", msg: t("Kiv Booking Not Made") });
+  };
+
 /**
  * Looks in the list of appointments for what has become of a booking without an answer. As long as that cannot be read
  * either, the page offers to look again, and not to book. `isInstead`: another visit was about to be booked.
@@ -197,6 +262,7 @@ export const findOut =
     const outcome = earlier ?? bookingOutcome(KIV, booking);
     const ownerid = KIV.getLoggedUserId();
     const isSignedIn = () => KIV.getLoggedUserId() === ownerid;
+    const isRefused = refusal?.result === "ERROR";
     const ledgerName = bookingInLedger(KIV, booking);
     noteInLedger(KIV, booking);
     lookUps.get(ledgerName.matter)?.abort();
@@ -206,54 +272,21 @@ export const findOut =
     const look = async () => (isSignedIn() ? findBooked(KIV, requests) : undefined);
     dispatch(setLoader(true));
     let found = await untilAnswered(look);
-    if (found?.length === 0 && refusal?.result !== "ERROR") {
+    if (found?.length === 0 && !isRefused) {
       await lateRequestsArrive();
       found = await look();
     }
     if (lookUp.signal.aborted || !outcome.isOurs()) return;
-    const isUnseen = found?.length === 0 && refusal?.result !== "ERROR" && isWithColleague(KIV, booking);
-    if (!found || isUnseen) {
-      dispatch(setLoader(false));
-      const isOpen = () => getState().requests === requests && getState().bookingStep === "unknown";
-      if (isUnseen) forgetChange(KIV, ledgerName.matter);
-      // The ledger has it already, for whoever is back after the end of a session.
-      else if (isSignedIn())
-        watchChange(KIV, sentBooking, {
-          ...ledgerName,
-          data: sentAs(KIV, booking),
-          takeOver({ state, now }) {
-            if (isOpen()) void dispatch(findOut(KIV, refusal, outcome));
-            // The next caller's booking stands there by now.
-            else if (state === "made" && now) {
-              noteKnown(KIV, booking);
-              void dispatch(afterBooking(KIV, booking, answerFrom(now, false), outcome));
-            } else return false;
-            return true;
-          },
-        });
-      if (!outcome.isHere())
-        outcome.tell(isUnseen ? { ...isUnknown(), msg: t("Kiv Booking With Colleague") } : isUnknown());
-    } else if (found.length > 0) {
-      const areFilesLost = !pageOfSent(KIV, booking) && !!sentAs(KIV, booking).hasFiles;
-      noteKnown(KIV, booking);
-      dispatch(advance("found"));
-      // Whoever has chosen another visit since must not take this one for it. To staff the patient is named.
-      const about = isInstead && !KIV.isAdminLoggedIn() ? ledgerName.about : "";
-      await dispatch(afterBooking(KIV, booking, answerFrom(found, areFilesLost, about), outcome));
-    } else if (refusal?.result === "ERROR") {
+
+    const lookedUp: LookedUp = { booking, ledgerName, outcome, refusal, isSignedIn };
+    const ending = endingOf(found, isRefused, isWithColleague(KIV, booking));
+    if (ending === "booked") await dispatch(goOnWithFound(KIV, lookedUp, found ?? [], isInstead));
+    else if (ending === "missing") dispatch(letBookAgain(KIV, lookedUp));
+    else if (ending === "refused" && refusal) {
       dispatch(advance("missing"));
       noteKnown(KIV, booking);
       dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV), outcome));
-    } else {
-      forgetChange(KIV, ledgerName.matter);
-      rememberSent(KIV, booking, { isMissing: true });
-      dispatch(advance("missing"));
-      dispatch(setLoader(false));
-      // It may still arrive.
-      announceChange(KIV, "appointments");
-      // An exception has brought its own message.
-      if (!refusal) outcome.tell({ type: "warning", msg: t("Kiv Booking Not Made") });
-    }
+    } else dispatch(leaveOpen(KIV, lookedUp, ending === "unseen"));
   };
 
 /** A doctor has read that only the front desk can tell what has become of the booking, and goes on. */

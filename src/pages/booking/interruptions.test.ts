@@ -7,11 +7,24 @@ import { found } from "../../visit/testing.ts";
 import type { KeptForm } from "../../visit/visit.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
+import { type Booked, endingOf } from "./finding.ts";
 import { findOut, leaveUnknown } from "./insert.ts";
 import { keepOpenForm } from "./kept-booking.ts";
 import { accepted, bookingKiv, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
+
+it.each<[string, Booked, boolean, boolean]>([
+  ["unknown", undefined, false, false],
+  // A refusal may be that of a second try: the first one may have arrived.
+  ["unknown", undefined, true, true],
+  ["booked", [["412", { resid: "900" }]], true, true],
+  ["refused", [], true, true],
+  ["unseen", [], false, true],
+  ["missing", [], false, false],
+])("a booking is %s after the list holds %j of it", (ending, found, isRefused, isWithColleague) => {
+  expect(endingOf(found, isRefused, isWithColleague)).toBe(ending);
+});
 
 describe("a connection that breaks while the booking is sent", () => {
   const inList = { resid: "900", memberid: "5", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };
