@@ -147,6 +147,7 @@ export function searchKiv(settings: Record<string, unknown> = {}, members: { [Na
       getCurrentRoute: () => routes.at(-1),
       getLoggedUser: () => new SearchObject(),
       getLoggedUserId: () => undefined,
+      getLoggedUserData: () => undefined,
       isLoggedIn: () => false,
       isAdminLoggedIn: () => false,
       fromBackOffice: () => undefined,

@@ -109,6 +109,7 @@ test("a request that the platform refuses after the sign-in leads back to the se
     isLoggedIn: () => true,
     isAdminLoggedIn: () => false,
     getLoggedUserId: () => "5",
+    getLoggedUserData: () => undefined,
     ajaxRest: async () => ({ result: "EXCEPTION", exception: "VELQUIN_ANY", msg: "Our nurse is away." }),
   };
   await goOnWithRequest(fakeKiv(members));
