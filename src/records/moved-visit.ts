@@ -1,7 +1,7 @@
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
-import { startsWith } from "../utilities/clock.ts";
+import { isSameStart } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { isReservationCancelled } from "./reservation-status.ts";
@@ -10,7 +10,7 @@ import { isReservationCancelled } from "./reservation-status.ts";
 export type Place = Pick<ReservationFields, "start_date" | "startTime" | "resourceid">;
 
 export const standsAt = (now: ReservationFields, place: Place): boolean =>
-  startsWith(now, place) && (empty(place.resourceid) || String(now.resourceid) === String(place.resourceid));
+  isSameStart(now, place) && (empty(place.resourceid) || String(now.resourceid) === String(place.resourceid));
 
 const timeOf = (KIV: Kiv, { start_date, startTime }: Place) => formatAppointmentTime(KIV, start_date ?? "", startTime);
 

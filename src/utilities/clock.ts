@@ -65,7 +65,7 @@ interface Start {
 }
 
 /** Appointments may say "14:00" where free times say "02:00pm". */
-export function startsWith(one: Start, other: Start): boolean {
+export function isSameStart(one: Start, other: Start): boolean {
   const [first, second] = [one, other].map(({ startTime }) => readClockTime(String(startTime)));
   const isSameDay = String(one.start_date) === String(other.start_date);
   return isSameDay && first?.hours === second?.hours && first?.minutes === second?.minutes;

@@ -4,7 +4,7 @@ import type { ChangeKind } from "../../core/page/ledger.ts";
 import { t } from "../../phrases/translator.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
-import { startsWith } from "../../utilities/clock.ts";
+import { isSameStart } from "../../utilities/clock.ts";
 import { inOneWindow } from "../../utilities/one-window.ts";
 import { pause } from "../../utilities/pending.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
@@ -14,7 +14,7 @@ import { type BookedReservation, findReservations, type ReservationRequest } fro
 /** The list may hold the visits of the whole family. */
 const isBookedAs = (KIV: Kiv, request: ReservationRequest, found: BookedReservation): boolean =>
   isReservationActive(found) &&
-  startsWith(found, request) &&
+  isSameStart(found, request) &&
   String(patientOf(KIV, found)) === String(request.userid) &&
   (["activityid", "resourceid"] as const).every((name) => String(found[name]) === String(request[name]));
 

@@ -11,7 +11,7 @@ import { deleteReservation, updateReservation } from "../../../records/reservati
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { cancellation, cancelledVisit, visitEnd } from "../../../records/visit-changes.ts";
 import { coverPage } from "../../../shell/cover-page.ts";
-import { startsWith } from "../../../utilities/clock.ts";
+import { isSameStart } from "../../../utilities/clock.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
 import { bookedWithColleague, patientId, patientInWindow } from "./patient.ts";
 import { fetchAppointment, sendMessage } from "./requests.ts";
@@ -79,7 +79,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   };
 
   const receive = (found: ReservationFields, silent: boolean) => {
-    const isOther = !startsWith(found, reservation()) || isReservationCancelled(found);
+    const isOther = !isSameStart(found, reservation()) || isReservationCancelled(found);
     if (isOther) closeQuestions();
     store.dispatch({ type: "SET_MEMBER_ID", id: patientId(KIV, found) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: found });
@@ -200,7 +200,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
       const outcome = begin();
       const shown = reservation();
       const now = await standing((type, msg) => outcome.tell({ type, msg }));
-      if (now && startsWith(now, shown)) await message({ reason: "e_summon", media: "sms" });
+      if (now && isSameStart(now, shown)) await message({ reason: "e_summon", media: "sms" });
       else if (now) {
         const time = formatAppointmentTime(KIV, now.start_date ?? "", now.startTime);
         outcome.tell({ type: "warning", msg: t("KIV Summary Not Called", [time]) });

@@ -6,7 +6,7 @@ import { t } from "../../../phrases/translator.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { toldApart } from "../../../records/user-fields.ts";
-import { startsWith } from "../../../utilities/clock.ts";
+import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import {
@@ -33,7 +33,7 @@ function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: t
 /** The answers name what tells the two appointments apart: mostly the time. */
 function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): { keep: string; move: string } {
   const day = (text?: string | null) => formatDayMonth(KIV, text ?? "");
-  const isSameHour = startsWith({ startTime: from.startTime }, { startTime: to.startTime });
+  const isSameHour = isSameStart({ startTime: from.startTime }, { startTime: to.startTime });
   const time = [from, isSameHour ? from : to].map(({ startTime }) => formatClockTime(KIV, startTime));
   const isDoctorNamed = isReservationResourceVisible(KIV, from) && !isHiddenResource(KIV, to);
   const others = [

@@ -8,7 +8,7 @@ import { getPatientCompleteName } from "../../../records/reservation-patient.ts"
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
-import { startsWith } from "../../../utilities/clock.ts";
+import { isSameStart } from "../../../utilities/clock.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { cardName } from "../card.ts";
 import { usePatientsApp } from "../context.ts";
@@ -28,7 +28,7 @@ export function useCancelling({ checksNotice = false } = {}) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list tells of a change since the question
   useEffect(() => {
     const listed = selected && rawData.find((one) => String(one.resid) === String(selected.resid));
-    if (listed && !startsWith(listed, selected)) setSelected(undefined);
+    if (listed && !isSameStart(listed, selected)) setSelected(undefined);
   }, [rawData]);
 
   const ask = async (resid: Id) => {
@@ -36,7 +36,7 @@ export function useCancelling({ checksNotice = false } = {}) {
     // The list may be open since the morning, and the patient or a colleague have moved the appointment.
     const now = listed && (await currentAppointment(KIV, resid));
     if (!now) return;
-    if (isReservationCancelled(now) || !startsWith(listed, now)) dispatch(reloadAppointments(KIV, app));
+    if (isReservationCancelled(now) || !isSameStart(listed, now)) dispatch(reloadAppointments(KIV, app));
     const refusal = whyNotCancelled(KIV, now, checksNotice);
     if (!refusal) {
       setSelected(now);

@@ -18,7 +18,7 @@ import { registerIcons } from "../../../shell/icons.ts";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
 import { watchHeaderHeight } from "../../../staff/header-height.ts";
 import { wayToVisit } from "../../../staff/visit-under-way.ts";
-import { startsWith } from "../../../utilities/clock.ts";
+import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PatientsApp } from "../module.ts";
 import { fetchCodePicture, isAtPlace, isCheckinDay } from "./check-in.ts";
@@ -156,7 +156,7 @@ export class PrintView extends View {
     }
     const { attributes } = reservation;
     const isSameState = String(shown.is_pending) === String(attributes.is_pending);
-    if (startsWith(shown, attributes) && isSameState) window.print();
+    if (isSameStart(shown, attributes) && isSameState) window.print();
     else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
   }
 

@@ -9,7 +9,7 @@ import { whyNotCancelled } from "../../../records/cancelling.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
-import { startsWith } from "../../../utilities/clock.ts";
+import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
@@ -61,7 +61,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
   // A move that was still on its way has arrived: the answer to this question would cancel another time.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the time behind the dialog counts
   useEffect(() => {
-    if (open && isCurrent && !startsWith(shown, reservation)) onClose();
+    if (open && isCurrent && !isSameStart(shown, reservation)) onClose();
   }, [shown.start_date, shown.startTime]);
 
   const width = KIV.config.isMobile() ? "100%" : undefined;
