@@ -304,6 +304,46 @@ test("the next caller's form is empty; what was left unfinished says so", async 
   await patientBar(page).getByText("Anna Rinaldi").waitFor();
 });
 
+test.each(skins)(
+  "in the %s console nothing is done for the caller before while the next one is looked for",
+  async (_, query) => {
+    const page = await openConsole(query);
+    const field = page.getByLabel("Find a patient");
+    const register = async (fname: string, lname: string) => {
+      await button(page, "Register a new patient").click();
+      await page.getByLabel("First name").fill(fname);
+      await page.getByLabel("Last name").fill(lname);
+    };
+    await register("Karin", "Moser");
+    await page.goBack();
+    await field.fill("Karin Moser");
+    await page.keyboard.press("Enter");
+    await patientBar(page).getByText("Karin Moser").waitFor();
+    await rows(page).first().waitFor();
+    // She was found: nobody has to go on with her.
+    await register("Marta", "Gallo");
+    expect(await page.getByText("Not saved yet").count()).toBe(0);
+    await page.goBack();
+    await patientBar(page).getByText("Karin Moser").waitFor();
+
+    await field.click();
+    await page.keyboard.type("lenzz");
+    expect(await field.inputValue()).toBe("lenzz");
+    await page.getByText(/^No patient found|^Nobody found/).waitFor();
+    for (const name of [/^New appointment/, /^Edit details/, /^Cancel appointment/]) {
+      const resting = button(page, name).first();
+      expect(await resting.isDisabled(), String(name)).toBe(true);
+    }
+    await page.getByRole("link", { name: "Patients", exact: true }).click();
+    await patientBar(page).waitFor({ state: "detached" });
+    await page.keyboard.type("lenzz");
+    await page.getByText(/^No patient found|^Nobody found/).waitFor();
+    await page.getByRole("link", { name: "Patients", exact: true }).click();
+    await expect.poll(() => field.inputValue()).toBe("");
+    await expect.poll(() => field.evaluate((one) => one === document.activeElement)).toBe(true);
+  },
+);
+
 test("a patient who was chosen in place of another stays chosen on the way back", async () => {
   // The older search cannot ask for the patient first, and says nothing against another one.
   app.platform.control({ settings: { kivSelectPatientBeforeSearchCriteria: 1 } });

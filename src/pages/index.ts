@@ -133,6 +133,7 @@ export const pages: PageTable = {
         place: 40,
         label: "Menu patients",
         keepsLabel: true,
+        beginsAnew: true,
         icon: "qv-icon-list",
       },
     ],

@@ -50,15 +50,12 @@ export function paymentDeadline(KIV: Kiv): number | string | undefined {
   return isOn(enabled) && !empty(advance) ? advance : undefined;
 }
 
-/** Whether the patient can pay the appointment in the app now. */
-export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): boolean {
-  const { config } = KIV;
+/** Whether the appointment is open to be paid online, whoever looks at it. */
+export function isOnlinePaymentOpen(KIV: Kiv, reservation: ReservationFields): boolean {
   return (
     // Where prices are hidden, what must be paid in advance would be lost without it.
     (mayShowPrice(KIV, reservation) || isPaymentCompulsory(reservation)) &&
-    isBlockAllowed(KIV, "pay_button") &&
     wholeNumber(reservation.insurance_payment_disabled) !== 1 &&
-    (KIV.getLoggedUser().isUserCertified() || config.isExternalUserAllowed(KIV, "payments", "online")) &&
     !isReservationStartPast(KIV, reservation) &&
     !isFree(onlinePrice(reservation)) &&
     paymentMethod(reservation.payment_method) !== undefined &&
@@ -68,3 +65,9 @@ export function isPayButtonVisible(KIV: Kiv, reservation: ReservationFields): bo
     !isOnlyOffered(reservation)
   );
 }
+
+/** Whether the patient can pay the appointment in the app now. */
+export const isPayButtonVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  isBlockAllowed(KIV, "pay_button") &&
+  (KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "payments", "online")) &&
+  isOnlinePaymentOpen(KIV, reservation);

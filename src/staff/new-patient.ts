@@ -1,5 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
-import { readDraft } from "../core/session/drafts.ts";
+import { forgetDraft, readDraft } from "../core/session/drafts.ts";
+import type { UserFields } from "../records/user-fields.ts";
+import { comparable } from "../utilities/comparable.ts";
 
 const CURRENT = "newPatientForm";
 const DRAFT = "patient-new";
@@ -19,6 +21,18 @@ export function newPatientDraft(KIV: Kiv): string {
 export function openDraft(draft: string): string {
   window.history.replaceState({ ...window.history.state, newPatient: draft.slice(DRAFT.length) }, "");
   return draft;
+}
+
+const word = (value: unknown) => comparable(String(value ?? "").trim());
+
+/** The clinic knows this patient: whoever went on with a form that was begun for them would register them twice. */
+export function forgetFoundPatient(KIV: Kiv, found: UserFields): void {
+  for (const draft of Object.keys(KIV.localStorage.get("drafts") ?? {})) {
+    const typed = readDraft(KIV, draft);
+    const isSame = (name: "lname" | "fname" | "birthday") => !typed[name] || word(typed[name]) === word(found[name]);
+    const isFound = draft.startsWith(DRAFT) && typed.lname && isSame("lname") && isSame("fname") && isSame("birthday");
+    if (isFound) forgetDraft(KIV, draft);
+  }
 }
 
 /** Of the others who were begun and not saved, the latest: staff may only have looked whether the clinic knows them. */

@@ -35,6 +35,8 @@ export interface PageLink {
   route?: string;
   /** The route is a place of its own: there this entry is the active one, not the page's first. */
   isOwnPlace?: boolean;
+  /** On its own page, too, the entry leads to an empty one. */
+  beginsAnew?: boolean;
   /** The clinic keeps the page at an address of its own. */
   isOutside?: boolean;
   /** What runs instead of the page change, if anything. */

@@ -55,7 +55,7 @@ function SearchField(props: PatientSearchFieldProps) {
   const isListed = open && isSearched && !selectedUser && patients.searched === text;
   const isFixed = !empty(KIV.querystring.userid);
   const field = () => row?.querySelector("input");
-  const wasInField = useRef(false);
+  const clickedFor = useRef<PatientSearchRow>(null);
   const entered = useRef("");
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
@@ -105,6 +105,8 @@ function SearchField(props: PatientSearchFieldProps) {
     // Also a patient who is still on the way would take the place of what is typed.
     dispatch(setSelectedUser(null));
     setText(typed);
+    // The next caller may have the very name that found the one before.
+    if (typed === text && isSearched) search(typed);
   };
 
   return (
@@ -124,7 +126,13 @@ function SearchField(props: PatientSearchFieldProps) {
         value={selectedUser?.firstRow ?? text}
         onChange={(event) => type(event.target.value)}
         onMouseDown={(event) => {
-          wasInField.current = event.currentTarget === document.activeElement;
+          // A second click, which is no double one, is for whoever wants to change the name.
+          if (!selectedUser || (clickedFor.current === selectedUser && event.detail < 2)) return;
+          clickedFor.current = selectedUser;
+          // The browser would put the caret into a name that is selected already, and the next one would join it.
+          event.preventDefault();
+          event.currentTarget.focus();
+          event.currentTarget.select();
         }}
         onKeyDown={({ key }) => {
           if (key !== "Enter") return;
@@ -132,8 +140,6 @@ function SearchField(props: PatientSearchFieldProps) {
           if (isSearched && !selectedUser && patients.searched !== text) search(text);
           else chooseOnly();
         }}
-        // A second click is for whoever wants to change the name.
-        onClick={(event) => selectedUser && !wasInField.current && event.currentTarget.select()}
       />
       <span className="qv-visually-hidden" role="status">
         {isListed && !patients.error && patients.data.length > 0 && t("Kiv Patients Found", [patients.data.length])}

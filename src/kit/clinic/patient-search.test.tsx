@@ -172,6 +172,12 @@ test("the field searches from three letters on, once the typing rests, and holds
   type("Anna Rossix");
   await wait(400);
   expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
+
+  // The next caller has the same name, which is pasted.
+  fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
+  type("Anna Rossix");
+  await wait(400);
+  expect(screen.getAllByRole("button").length).toBe(2);
 });
 
 test.each([

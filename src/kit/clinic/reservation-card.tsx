@@ -17,14 +17,18 @@ export interface ReservationCardData {
   area?: string;
   insurance?: string;
   tags?: string[];
+  /** What is said of a payment that is still open. */
+  payment?: string;
   onClick?: () => void;
   onBookAgain?: () => void;
   onReschedule?: () => void;
   onCancel?: () => void;
+  /** The actions rest; the appointment can still be opened. */
+  disabled?: boolean;
 }
 
 export function UiReservationCard({ data }: { data: ReservationCardData }) {
-  const { date, activity, typology, resource, area, insurance, tags = [] } = data;
+  const { date, activity, typology, resource, area, insurance, tags = [], payment, disabled } = data;
   const lines: [UiIconName, string | undefined][] = [
     ["ClipboardLight", `${typology} - ${activity}`],
     ["UserDoctorLight", resource],
@@ -60,6 +64,7 @@ export function UiReservationCard({ data }: { data: ReservationCardData }) {
               {tags.map((tag) => (
                 <UiReservationStatusTag key={tag} type={tag} />
               ))}
+              {payment && <UiReservationStatusTag type="APPOINTMENT_STATUS_TAG_PAYMENT_PENDING" text={payment} />}
             </div>
           )}
         </div>
@@ -76,6 +81,7 @@ export function UiReservationCard({ data }: { data: ReservationCardData }) {
                 size="small"
                 icon={icon}
                 onClick={run}
+                disabled={disabled}
                 link={!("danger" in look)}
                 {...look}
               >

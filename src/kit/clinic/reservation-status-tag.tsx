@@ -49,8 +49,8 @@ export function statusTagLook(type: string, isForStaff = false) {
   return known && { ...known, text: label?.map((key) => t(key)).join(" - ") };
 }
 
-/** Only staff see it drawn. */
-export function UiReservationStatusTag({ type }: { type: string }) {
+/** Only staff see it drawn. `text`: in other words than usual. */
+export function UiReservationStatusTag({ type, text }: { type: string; text?: string }) {
   const known = statusTagLook(type, true);
   const style = {
     color: `var(--ui-ink-${known?.color ?? "black"})`,
@@ -58,7 +58,7 @@ export function UiReservationStatusTag({ type }: { type: string }) {
   };
   return (
     <div className="ui-label ui-status-tag" style={style}>
-      <p>{known?.text}</p>
+      <p>{text ?? known?.text}</p>
     </div>
   );
 }

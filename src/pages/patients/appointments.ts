@@ -1,9 +1,11 @@
 import { toInstanceClock } from "../../core/formats/date-helpers.ts";
 import { formatAppointmentTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { t } from "../../phrases/translator.ts";
 import { mayStaffCancel } from "../../records/cancelling.ts";
 import { visitWithOwnPayment } from "../../records/own-payment.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { isOnlinePaymentOpen } from "../../records/reservation-payment.ts";
 import {
   getReservationStatusTag,
   isOnlyOffered,
@@ -11,7 +13,16 @@ import {
   isReservationCancelled,
 } from "../../records/reservation-status.ts";
 import { isCancellationUnknown } from "../../records/visit-matter.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
+
+/**
+ * Says of what the patient can still pay online that it is not paid. Of a payment that was called off at the provider's,
+ * or has been made this minute, the platform knows no more than that one is awaited.
+ */
+export function openPaymentText(KIV: Kiv, reservation: ReservationFields): string {
+  if (!isOnlinePaymentOpen(KIV, visitWithOwnPayment(KIV, reservation))) return "";
+  return realEmpty(reservation.payment_status) ? t("Kiv Not Paid Online") : t("Kiv Online Payment Awaited");
+}
 
 export interface AppointmentItem {
   resid: NonNullable<ReservationFields["resid"]>;
@@ -22,6 +33,8 @@ export interface AppointmentItem {
   area?: string;
   insurance?: string;
   tags: string[];
+  /** Beside the state, where that says nothing of a payment. */
+  payment?: string;
   isReschedulable: boolean;
   isCancellable: boolean;
   isBookable: boolean;
@@ -47,6 +60,8 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
     area: (shows("areas") && empty(reservation.isHiddenArea) && reservation.areaTitle) || undefined,
     insurance: (shows("insurances") && reservation.insuranceTitle) || undefined,
     tags: [new_status, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
+    payment:
+      (new_status !== "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING" && openPaymentText(KIV, reservation)) || undefined,
     // Whoever moved an offer would leave the patient's own appointment where it was.
     isReschedulable:
       !isCancelled &&

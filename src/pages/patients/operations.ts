@@ -11,6 +11,7 @@ import type { UserFields } from "../../records/user-fields.ts";
 import { history } from "../../screen/index.ts";
 import { cancelForPatient } from "../../staff/cancellation.ts";
 import { gatherMessages } from "../../staff/earlier-messages.ts";
+import { forgetFoundPatient } from "../../staff/new-patient.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { splitPatientAppointments } from "./appointments.ts";
 import { buildPatientCard } from "./card.ts";
@@ -93,8 +94,10 @@ export const lookAgain =
 
 export const fetchPatientCard =
   (KIV: Kiv, record: UserFields): Operation<void> =>
-  (dispatch) =>
-    void dispatch(showCard(buildPatientCard(KIV, record)));
+  (dispatch) => {
+    forgetFoundPatient(KIV, record);
+    dispatch(showCard(buildPatientCard(KIV, record)));
+  };
 
 /** The page's patient is another one from now on. */
 export const changePatient =

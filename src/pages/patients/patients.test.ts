@@ -182,6 +182,22 @@ test("a payment that the clinic hears of late does not look unpaid meanwhile", (
   expect(tags).toEqual(["APPOINTMENT_STATUS_TAG_PAYMENT_SUBMITTED", "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING"]);
 });
 
+test.each<[ReservationFields, string | undefined]>([
+  [{ payment_status: null }, "Kiv Not Paid Online"],
+  [{ payment_status: "0" }, "Kiv Online Payment Awaited"],
+  [{ payment_status: 1 }, undefined],
+  [{ payment_status: 2 }, undefined],
+  // Its state says so already.
+  [{ payment_status: 0, is_pending: 1, payment_required: 2 }, undefined],
+  [{ payment_required: 0 }, undefined],
+])("beside the state of %o staff read %s", (fields, payment) => {
+  vi.useFakeTimers({ now: new Date("2026-06-15T08:00:00Z") });
+  const KIV = staff({}, { dateFormat: "eu", price: 1 });
+  const visit = { start_date: "16/06/2026", startTime: "09:00", activityPrice: "50", payment_method: "adyen" };
+  const one = { ...visit, resid: "7", is_pending: 0, payment_required: 1, ...fields };
+  expect(appointmentItem(KIV, one, false).payment).toBe(payment);
+});
+
 test("the older console's address keeps what a change does not name", () => {
   expect(changedQuery("&userid=7&pastRes=1&search=x", { userid: "42@clinic", pastRes: 0 })).toBe(
     "&userid=42%40clinic&pastRes=0&search=x",

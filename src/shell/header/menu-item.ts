@@ -9,6 +9,7 @@ export interface MenuItem {
   page: string | null;
   route: string | null;
   label: string | null;
+  beginsAnew: boolean;
   /** Icon classes. */
   icon: string;
   onClick: (() => unknown) | null;
@@ -21,6 +22,7 @@ export const menuItem = (fields: Partial<MenuItem>): MenuItem => ({
   page: null,
   route: null,
   label: null,
+  beginsAnew: false,
   icon: "",
   onClick: null,
   e2eid: "",
@@ -39,7 +41,7 @@ export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
   // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
   if (isNewSignIn && sendsRequest(wayBack(KIV))) forgetWayBack(KIV);
-  return item.onClick ? item.onClick() : KIV.changePage(item.page, item.route);
+  return item.onClick ? item.onClick() : KIV.changePage(item.page, item.route, { force: item.beginsAnew });
 }
 
 export function logoutFromMenu(KIV: Kiv): void {

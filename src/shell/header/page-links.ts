@@ -12,12 +12,23 @@ function isOffered(KIV: Kiv, { config, isAlwaysOffered, isOutside, isDue }: Page
 }
 
 function itemOf(KIV: Kiv, page: string, link: PageLink): MenuItem {
-  const { config = null, keepsLabel, label, icon = "", marker = "", route = null, isOutside, open } = link;
+  const {
+    config = null,
+    keepsLabel,
+    label,
+    icon = "",
+    marker = "",
+    route = null,
+    beginsAnew = false,
+    isOutside,
+    open,
+  } = link;
   const openInApp = () => KIV.bridge.inAppBrowser.open(KIV.TM.getMenuPageUrl(config ?? ""), "_blank", "location=no");
   return menuItem({
     config,
     page,
     route,
+    beginsAnew,
     label: config && !keepsLabel ? KIV.TM.getMenuPageTitle(config, label) : t(label),
     icon,
     e2eid: marker,

@@ -3,6 +3,7 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { UiActionRow, UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { mayChangePatient, PatientChoice } from "../patient/patient-choice.tsx";
 import { addPerson, changePatient, choosePatient } from "./leaving.ts";
 import { useDeferred, useDeferredDispatch } from "./store.ts";
@@ -15,7 +16,9 @@ export function DeferredPatient() {
   const found = useDeferred((state) => state.searchPatient.selectedUser);
   const isFetching = useDeferred((state) => state.searchPatient.patient.status === ApiStatus.pending);
   useEffect(() => {
-    if (found) dispatch(choosePatient(KIV, found));
+    if (!found) return;
+    forgetFoundPatient(KIV, found.raw);
+    dispatch(choosePatient(KIV, found));
   }, [KIV, dispatch, found]);
   return (
     <UiTitledSection title={t("Kiv Book For")}>

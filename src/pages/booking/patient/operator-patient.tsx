@@ -7,6 +7,7 @@ import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, us
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -85,6 +86,7 @@ export function OperatorPatientSection() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the booking follows the patient who is chosen
   useEffect(() => {
     if (!selected) return;
+    forgetFoundPatient(KIV, selected.raw);
     select(selected.raw.memberid ?? selected.memberid);
     clearContact();
   }, [selected]);

@@ -16,7 +16,7 @@ import { PatientBar } from "../parts/patient-bar.tsx";
 import { RegisterButton } from "../parts/register-button.tsx";
 import { ReportLink } from "../parts/report-link.tsx";
 import { ConsoleStart } from "../parts/start.tsx";
-import { useConsole, useConsoleDispatch } from "../store.ts";
+import { useConsole, useConsoleDispatch, useNextAwaited } from "../store.ts";
 import "../patients.css";
 
 /** The page follows the patient who is chosen, and the address follows the page. */
@@ -106,6 +106,7 @@ function Appointments() {
   const KIV = useKiv();
   const card = useConsole((state) => state.user.data);
   const userid = useConsole((state) => state.global.userid) ?? "";
+  const isNextAwaited = useNextAwaited();
   const cancelling = useCancelling({ checksNotice: true });
   return (
     <div>
@@ -117,6 +118,7 @@ function Appointments() {
             <UiReservationCard
               data={{
                 ...data,
+                disabled: isNextAwaited,
                 onClick: () => openFromList(KIV, () => KIV.trigger("patients:print", resid)),
                 onReschedule: isReschedulable ? act(moveAppointment) : undefined,
                 onCancel: isCancellable ? () => cancelling.ask(resid) : undefined,

@@ -2,7 +2,7 @@ import { UiButton, UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { calledName, useVoiceCall } from "../../../staff/voice-call.ts";
 import type { CardEntry, CardGroup } from "../card.ts";
-import { useConsole } from "../store.ts";
+import { useConsole, useNextAwaited } from "../store.ts";
 
 /** What the clinic knows of the patient, in groups. On a phone the appointments would be far below all of them. */
 export function PatientCardPanel({ groups }: { groups?: readonly CardGroup["name"][] }) {
@@ -73,11 +73,19 @@ function CallButton({ number }: { number: string }) {
   const KIV = useKiv();
   const card = useConsole((state) => state.user.data);
   const { call, isBusy } = useVoiceCall();
+  const isNextAwaited = useNextAwaited();
   const start = () => call({ memberid: card.memberid ?? "", name: calledName(card), fromNewPatientsPage: true });
   return (
     <>
       <span>{number}</span>
-      <UiButton type="light" size="small" icon="PhoneSolid" disabled={isBusy} onClick={start} e2eid="call-patient">
+      <UiButton
+        type="light"
+        size="small"
+        icon="PhoneSolid"
+        disabled={isBusy || isNextAwaited}
+        onClick={start}
+        e2eid="call-patient"
+      >
         {t("KIV Voip Widget Call Now")}
       </UiButton>
       {!KIV.config.isMobile() && (

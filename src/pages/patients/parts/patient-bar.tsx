@@ -1,6 +1,5 @@
 import { useEffect, useRef } from "react";
 import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
-import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useHeaderHeight } from "../../../staff/header-height.ts";
@@ -8,7 +7,7 @@ import { PatientLine } from "../../../staff/patient-line.tsx";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { bookForPatient, here } from "../bookings.ts";
 import { cardName } from "../card.ts";
-import { useConsole } from "../store.ts";
+import { useConsole, useNextAwaited } from "../store.ts";
 
 /** Stays in sight whatever of the patient is looked at. */
 export function PatientBar() {
@@ -25,10 +24,7 @@ export function PatientBar() {
     const isDone = isFocusFree() || (isChosen && document.activeElement?.closest(".ui-patient-search"));
     if (who.current && isDone) restFocus(who.current);
   }, [memberid]);
-  // Whoever has typed the next caller's name and pressed Enter must not book for the one who still stands here.
-  const isNextAwaited = useConsole(
-    ({ searchPatient: { selectedUser, patients } }) => !selectedUser && patients.status === ApiStatus.pending,
-  );
+  const isNextAwaited = useNextAwaited();
   const isMobile = KIV.config.isMobile();
   const tags = segments_info.map(({ title, label }) => (
     <UiTooltip key={title} text={title}>

@@ -24,6 +24,7 @@ import { isOnSiteReservation, isPaymentMade, isRemoteMeetingReservation } from "
 import { reservationStatusInfo } from "../../../records/reservation-status-info.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { openPaymentText } from "../appointments.ts";
 import { checkinValues } from "./check-in.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -120,6 +121,7 @@ export function printValues(KIV: Kiv, record: Reservation) {
     ...prices(KIV, reservation),
     ...place(KIV, reservation),
     ...status,
+    openPayment: openPaymentText(KIV, reservation),
     ...checkinValues(KIV, reservation),
     picture: picture.includes("/") ? picture : `${KIV.config.getKivImageBaseUrl()}/${picture}`,
     showResources,

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { findEarlier } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { forgetDraft } from "../../../core/session/drafts.ts";
 import { kitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -124,7 +125,10 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
 
   const proceed = (action: DuplicateAction, id: string) => {
     setMatches([]);
-    if (action === "use") return returnWithPatient(KIV, id);
+    if (action === "use") {
+      forgetDraft(KIV, draft);
+      return returnWithPatient(KIV, id);
+    }
     const { data, form } = waiting.current ?? {};
     if (data && form) void save(action === "relative" ? { ...data, parentid: id } : data, form);
   };
