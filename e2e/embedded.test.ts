@@ -240,7 +240,9 @@ test("on another site's page the session outlasts a change of language and a pay
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goBack();
     await frame.getByText("You have already opened the page for paying.").waitFor();
-    // The same where the clinic's page has begun with free times
+    // Another of the clinic's links is followed. The same where the clinic's page has begun with free times
+    await frame.getByRole("button", { name: /^Pay €/ }).click();
+    await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goto(`${site}?again=free#availabilities/query/activityid%3D102`);
     await hook(frame, "availabilities-slot-btn").first().waitFor();
     await frame.locator("body").evaluate(() => window.location.assign("#payment/pay/7206/userid/1017"));

@@ -328,17 +328,29 @@ test("the clinic's link is no way around the code that its person still owes", a
   await page.getByText("Sign in to see your").waitFor();
 });
 
-test("a payment link that somebody else has opened leads to the payment once its own person signs in", async () => {
-  const page = await app.open("#payment/pay/7201/userid/1017");
-  await page.getByText("Sign in to pay").waitFor();
-  await app.signIn(page);
-  await page.getByText("The link may be for another account. If so, sign out").waitFor();
-  await hook(page, "logged-user-menu").click();
-  await hook(page, "logout-button").click();
-  await page.getByText("Sign in to pay").waitFor();
-  await app.signIn(page, "petra.lenz");
-  await page.getByRole("button", { name: /^Pay €/ }).waitFor();
-});
+test.each([
+  ["a payment", "#payment/pay/7201/userid/1017", "Sign in to pay", /Pay €/],
+  ["an appointment", "#reservations/userid/1017/print/7201", "Sign in to see your", "Nutrition advice"],
+  ["a record", "#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
+  ["the newer record", "?enableNewDossier=1#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
+])(
+  "a link to %s that somebody else has opened is followed once its own person signs in",
+  async (_, link, ask, what) => {
+    app.platform.control({
+      people: { "1017": { dossier_privacy: 1, dossier_strong_auth: 1 } },
+      settings: { dossierOTPVerification: 0 },
+    });
+    const page = await app.open(link);
+    await page.getByText(ask).waitFor();
+    await app.signIn(page);
+    await page.getByText("The link may be for another account").waitFor();
+    await hook(page, "logged-user-menu").click();
+    await hook(page, "logout-button").click();
+    await page.getByText(ask).waitFor();
+    await app.signIn(page, "petra.lenz");
+    await page.getByRole("main").getByText(what).first().waitFor();
+  },
+);
 
 test("a link that is used up leads to its page by the sign-in", async () => {
   const offer = "forcePage=reservations&forceRoute=print/7048&reason=e_wait";

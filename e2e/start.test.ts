@@ -133,16 +133,19 @@ test("what was to be said before a reload is said after it, also when a new vers
   expect(await message.count()).toBe(0);
 });
 
-test("a phone that starts offline tries again once it is asked to", async () => {
+test.each(["by itself", "at once when it is asked to"])("a phone that starts offline goes on %s", async (how) => {
   const page = await run.open("#login", phone);
   await page.addInitScript(() => {
     Object.defineProperty(navigator, "onLine", { get: () => "isBack" in window });
   });
   await page.goto(`${run.platform.url}/kiv/index.php?forceMobileApp=1#login`);
-  const retry = page.getByRole("alertdialog").getByRole("button", { name: "Try again" });
+  const retry = page.getByRole("button", { name: "Try again now" });
   await retry.click();
-  await retry.waitFor();
+  await page.getByText("You are offline").waitFor();
+  expect(await page.getByRole("button").count()).toBe(1);
   await page.evaluate(() => Object.assign(window, { isBack: true }));
-  await retry.click();
+  if (how === "by itself") await run.pass(10);
+  else await retry.click();
   await page.locator("input[type=password]").waitFor();
+  await retry.waitFor({ state: "detached" });
 });

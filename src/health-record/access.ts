@@ -4,6 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
 import { t } from "../phrases/translator.ts";
 import type { UserFields } from "../records/user-fields.ts";
+import { keepForOtherAccount } from "../services/link-of-other.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getDossierOTPVerification } from "./settings.ts";
@@ -60,9 +61,13 @@ export const isManagedRecord = (KIV: Kiv, userid: Id | null | undefined): boolea
 export const recordOwner = (KIV: Kiv, userid: Id | null | undefined): Id | undefined =>
   isManagedRecord(KIV, userid) ? (userid ?? undefined) : KIV.getLoggedUserId();
 
-/** To be called once the person stands at their own record, which they would take for the one of the link. */
-export function tellOfLink(KIV: Kiv, userid: Id | null | undefined): void {
-  if (!empty(userid)) KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
+/** Leads to the person's own record, which they would take for that of the link. */
+export function leadToOwnRecord(KIV: Kiv, userid: Id | null | undefined, lead: () => void): void {
+  const route = KIV.getCurrentRoute();
+  lead();
+  if (empty(userid)) return;
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
+  keepForOtherAccount(KIV, route);
 }
 
 /** The access record of the newer front end, which is made when there is none. */

@@ -80,8 +80,11 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;
-  /** The route of a payment that was left to its provider, until its page is left in the app or the app starts again. */
-  paymentLeft: string | undefined;
+  /**
+   * The route of a payment that was left to its provider, and the address of the clinic's page around it, until its page is
+   * left in the app or the app starts again.
+   */
+  paymentLeft: { route: string | undefined; around: string | undefined };
 
   memory: Partial<InMemory> & { toJSON(): undefined };
 

@@ -104,21 +104,6 @@ test.each<[string, () => { [Name in keyof Kiv]?: unknown }]>([
 });
 
 describe("in the phone app", () => {
-  test("a start without network offers another one, which boots again", async () => {
-    window.KIV_globals = { fromMobileApp: true };
-    const network = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
-    const confirm = vi.fn(async () => {
-      network.mockReturnValue(true);
-      return 1;
-    });
-    // Offline, the start request never comes back.
-    const init = vi.fn(() => (navigator.onLine ? Promise.resolve() : new Promise(() => {})));
-    const { KIV } = app({ bridge: { dialogs: { confirm } }, init });
-    boot(KIV, {});
-    await vi.waitFor(() => expect(KIV.start).toHaveBeenCalledOnce());
-    expect([confirm.mock.calls.length, init.mock.calls.length]).toEqual([1, 2]);
-  });
-
   test.each([
     ["clinic", true, ["/customers/clinic.js"], 1],
     ["clinic", false, ["/customers/clinic.js"], 0],

@@ -85,14 +85,10 @@ function withoutPassword({ password: _, ...query }: Query): Query {
   return query;
 }
 
-/** Runs once a page load, and again for each "Retry" of a phone that was started offline. */
+/** Runs once a page load. */
 export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Promise<void> {
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
-  const isOffline = isMobileApp() && !navigator.onLine;
-  if (isOffline) {
-    await loadRecoveryDeviceLang(KIV);
-    offerRetry(KIV, query);
-  }
+  if (isMobileApp() && !navigator.onLine) await loadRecoveryDeviceLang(KIV);
   if (asksForDownload) window.bundleUtilities2?.(pageGlobals()).downloadAndCacheMainBuild();
   if (!empty(query.insuranceTitle)) query.insurance_title = query.insuranceTitle ?? "";
 
@@ -106,8 +102,7 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     await KIV.init({ querystring: query, environment: query.forceLog === "true" ? DEVELOPMENT : PRODUCTION });
   } catch (failure) {
     console.error("querystring_params failed!", failure);
-    // The dialog has said so already, and offers the same.
-    if (!isOffline) showFailedStart(KIV);
+    showFailedStart(KIV);
     return;
   }
 
@@ -173,17 +168,6 @@ async function loadTexts(KIV: Kiv): Promise<void> {
   nameClinicPhone(empty(phone) ? "" : String(phone));
   document.documentElement.lang = phraseLanguage(config.get("lang"));
   document.title = [t("Kiv Appointments"), config.getInstanceConfig("title")].filter(Boolean).join(" · ");
-}
-
-function offerRetry(KIV: Kiv, query: Query): void {
-  setTimeout(async () => {
-    await KIV.bridge.dialogs.confirm({
-      message: t("KIV App Device Offline On Start Message"),
-      title: t("KIV App Device Offline On Start Title"),
-      buttons: [t("Retry")],
-    });
-    boot(KIV, query);
-  });
 }
 
 function startDevice(KIV: Kiv): void {

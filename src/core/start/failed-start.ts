@@ -1,13 +1,13 @@
 import { t } from "../../phrases/translator.ts";
-import { pause } from "../../utilities/pending.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 
 /** Milliseconds that somebody watches a spinner without a word. */
 const PATIENCE = 10_000;
 
-/** The platform's first answer. Whoever has to wait long is told why, and need not do anything: the app goes on trying. */
+/** The platform's first answer. Whoever has to wait is told why, and need not do anything: the app goes on trying. */
 export async function untilHeard(KIV: Kiv, ask: () => Promise<ResponseEnvelope>): Promise<ResponseEnvelope> {
   let isTold = false;
   const timer = setTimeout(() => {
@@ -17,23 +17,37 @@ export async function untilHeard(KIV: Kiv, ask: () => Promise<ResponseEnvelope>)
   try {
     let answer = await ask();
     clearTimeout(timer);
-    while (isTold && answer.exception === NO_ANSWER) {
-      await pause(PATIENCE);
+    let goOn = () => {};
+    const tryAgain = () => {
+      isTold = false;
+      goOn();
+    };
+    while (answer.exception === NO_ANSWER) {
+      // A phone without coverage fails at once.
+      if (!isTold) showFailedStart(KIV, navigator.onLine ? answer.msg : t("Network Down"), { tryAgain });
+      isTold = true;
+      await new Promise<void>((resolve) => {
+        goOn = resolve;
+        setTimeout(resolve, PATIENCE);
+      });
       answer = await ask();
     }
     return answer;
   } finally {
-    // A phone without a network fails at once, and says so by itself.
     clearTimeout(timer);
     if (isTold) KIV.execute("KIV:clearAlert");
   }
 }
 
-/** A start that cannot go on must say so in place of its spinner, and offer to try again. */
-export function showFailedStart(KIV: Kiv, msg = t("Something Went Wrong"), showReloadPage = true): void {
+/** A start that cannot go on must say so in place of its spinner, and offer to try again. There is nothing else to see. */
+export function showFailedStart(
+  KIV: Kiv,
+  msg = t("Something Went Wrong"),
+  wayOn: Pick<AlertOptions, "showReloadPage" | "tryAgain"> = { showReloadPage: true },
+): void {
   KIV.mainRegion.reset();
   KIV.TM.unblockLoading();
-  KIV.execute("KIV:alert:danger", { msg, ...(showReloadPage && { showReloadPage }) });
+  KIV.execute("KIV:alert:danger", { msg, hideCloseAlertButton: true, ...wayOn });
   // The launcher would go on covering the message with its own spinner.
   if (KIV.config.isNewLauncher()) KIV.sendMessageToParentFrame({ fn: "kivLauncher-hideLoader" });
 }

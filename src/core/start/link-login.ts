@@ -46,6 +46,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   const address = tokenLoginAddress(KIV);
   if (!address) return true;
   const { token } = KIV.querystring;
+  KIV.querystring.linkLedOn = String(getTimestamp());
   // The clinic's page around a frame keeps the link in its address, and hands it over again with each reload.
   if (KIV.isLoggedIn() && KIV.localStorage.get("openedByToken") === token) {
     dropFromAddress("token");
@@ -87,13 +88,17 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
 /**
  * A link signs in once, for its own page and window. Its address stays in the browser's history, and whoever opens that,
  * or the app by itself, may be somebody else. A token that is still there signs in anew.
+ *
+ * Where the app itself leads on, perhaps to a window or a store that knows nothing of the link, `linkLedOn` tells when, in
+ * seconds: back from a payment provider, and out of a frame.
  */
 export async function settleLinkSession(KIV: Kiv): Promise<void> {
   const { auth_mode, token, linkLedOn } = KIV.querystring;
-  dropFromAddress("linkLedOn");
   const isOfWindow = !empty(token) || KIV.localStorage.has("openedByToken") || isSameVisitor(Number(linkLedOn));
   if (empty(auth_mode) || !isOfWindow) return leaveLinkSession(KIV);
-  if (linkLedOn) KIV.localStorage.set("openedByToken", linkLedOn);
+  if (!linkLedOn) return;
+  dropFromAddress("linkLedOn");
+  KIV.localStorage.set("openedByToken", linkLedOn);
 }
 
 /** Whoever had signed in before they followed a link made for themselves goes on as before it. */

@@ -6,7 +6,6 @@ import type { Kiv } from "../kiv.ts";
 import { queryToPassOn } from "../navigation/page-address.ts";
 import type { StartResult } from "../navigation/page-loader.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { linkLedOn } from "../session/link-session.ts";
 import { pageGlobals } from "./globals.ts";
 
 type FirstPage = Pick<StartResult, "page" | "route">;
@@ -37,7 +36,7 @@ function addressInPlaceOfParent(KIV: Kiv): string {
   // Browsers keep the cookies of a frame apart from those of the page that takes its place.
   const { sessionid } = KIV.querystring;
   const session = sessionid && sessionid === KIV.getSessionid() ? { sessionid } : {};
-  return `${base}?${encodeFormData({ ...query, ...session, ...linkLedOn(KIV), kivIframeReturnPage: parent_location })}`;
+  return `${base}?${encodeFormData({ ...query, ...session, kivIframeReturnPage: parent_location })}`;
 }
 
 function forcedRoute(KIV: Kiv, route: string | undefined): string | undefined {
@@ -92,12 +91,14 @@ export function startIndex(KIV: Kiv): StartResult {
   const globals = pageGlobals();
   const route = KIV.getCurrentRoute();
   const paymentLeft = KIV.localStorage.take("paymentLeft");
-  // The browser's way back from a provider's page builds the frame anew, at the address where the booking began.
+  // The browser's way back from a provider's page builds the frame anew, at the address where the booking began. Another
+  // address of the clinic's page asks for something else.
   const isAtBeginning = !route || /^(search|availabilities\/query)/.test(route);
-  if (paymentLeft && isAtBeginning && window.parent !== window) {
+  const isBack = paymentLeft?.route && paymentLeft.around === KIV.getParentLocation();
+  if (isBack && isAtBeginning && window.parent !== window) {
     // The page around it shows each step of whoever is in the frame from its beginning.
     window.focus();
-    return { page: "payment", route: paymentLeft, alert: null };
+    return { page: "payment", route: paymentLeft.route, alert: null };
   }
   if (!globals.page && route) globals.page = KIV.getPageFromRoute();
   // Such an address may name who wants to sign in; the sign-in page fills the name in.

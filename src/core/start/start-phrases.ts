@@ -2,9 +2,6 @@
 export const startPhrases: Record<string, string> = {
   "Device Not Secure":
     "The protection of this device has been switched off, so your health data would not be safe here. Please use another device, or call your clinic%{phone}.",
-  "KIV App Device Offline On Start Message":
-    "The app needs an internet connection to start. Please connect and try again.",
-  "KIV App Device Offline On Start Title": "You are offline",
   "Kiv not allowed": "This is not possible right now. Please try again, or contact the clinic%{phone}.",
   "Mobile App Do Upgrade": "Update the app",
   "Network Down": "You are offline. Check your connection and try again.",
@@ -12,7 +9,6 @@ export const startPhrases: Record<string, string> = {
     "The clinic cannot be reached online right now. Check your connection and try again in a moment.",
   "Start Slow": "The clinic has not answered yet. We are still trying.",
   "Something Went Wrong": "Something went wrong. Please try again, or call your clinic%{phone}.",
-  Retry: "Try again",
   "Try now": "Try again now",
   "Search Again": "Search again",
   Close: "Close",

@@ -343,7 +343,7 @@ describe("a start that the platform refuses", () => {
   test.each([200, 500])("with status %i stops, says why and offers another try", async (status) => {
     const { alert, hasStarted, KIV } = await start({ start: closed, status, permanent: { sessionid: "s1" } });
     expect(hasStarted).toBe(false);
-    expect(alert.mock.lastCall).toEqual([{ msg: "Closed", showReloadPage: true }]);
+    expect(alert.mock.lastCall).toEqual([{ msg: "Closed", showReloadPage: true, hideCloseAlertButton: true }]);
     expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s1");
   });
 

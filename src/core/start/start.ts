@@ -79,7 +79,6 @@ export function startMembers(KIV: Kiv): StartMembers {
       });
     });
     KIV.constants = constants;
-    KIV.state.networkReachability = navigator.onLine;
     if (!empty(querystring.oauthSession)) {
       Object.assign(KIV.queryStringSchemaUrl, {
         doLoginForSchemaUrl: true,
@@ -203,7 +202,7 @@ export function startMembers(KIV: Kiv): StartMembers {
       if (deviceLang) config.set({ lang: deviceLang });
     }
     if (isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
-      showFailedStart(KIV, t("Device Not Secure"), false);
+      showFailedStart(KIV, t("Device Not Secure"), {});
       return neverSettles();
     }
     await requestConfiguration({ ...startData(), ...data }, options);
@@ -223,8 +222,17 @@ export function startMembers(KIV: Kiv): StartMembers {
 
   async function requestConfiguration(data: Record<string, unknown>, options: RequestOptions): Promise<void> {
     const ajax = { ...options.ajax, data: { ...options.ajax?.data, ...data } };
-    const request = { ...options, ajax, preventThrowException: true, bypassCheckResponse: true };
-    const answer = await untilHeard(KIV, () => KIV.config.fetch(KIV, request).then(checkFailureBody, handledAnswer));
+    const request = {
+      ...options,
+      ajax,
+      preventThrowException: true,
+      bypassCheckResponse: true,
+      handlesNoAnswer: true,
+    };
+    const answer = await untilHeard(KIV, () => {
+      KIV.state.networkReachability = navigator.onLine;
+      return KIV.config.fetch(KIV, request).then(checkFailureBody, handledAnswer);
+    });
     if (answer.result === "OK") return;
     if (KIV.isMaintenanceMode) {
       KIV.config.set((answer.return as Record<string, unknown> | undefined) ?? {});
@@ -233,7 +241,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     // Without the clinic's settings nothing can be shown. Whoever comes back from the store without a newer app, whose
     // dialog has gone by then, can still try again.
     if (answer.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") showFailedStart(KIV, answer.msg);
-    else showFailedStart(KIV, navigator.onLine ? explainException(KIV, answer) || undefined : t("Network Down"));
+    else showFailedStart(KIV, explainException(KIV, answer) || undefined);
     return neverSettles();
   }
 

@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, recordOwner, tellOfLink } from "../../health-record/access.ts";
+import { isDossierAccessValid, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
 import type { DocumentToken } from "../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
@@ -95,8 +95,7 @@ export function stayingHere(KIV: Kiv): () => boolean {
 export function mayOpen(KIV: Kiv, { state }: DossierApp, userid: string): boolean {
   const owner = recordOwner(KIV, userid);
   if (String(owner) !== userid) {
-    leadTo(KIV, routes.record(owner ?? ""));
-    tellOfLink(KIV, userid);
+    leadToOwnRecord(KIV, userid, () => leadTo(KIV, routes.record(owner ?? "")));
   } else if (healthRecordUser(KIV).isResultsPrivacyDenied(userid)) leadTo(KIV, routes.disabled(userid));
   else if (isDossierAccessValid(KIV, userid)) return true;
   else {

@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, isManagedRecord, tellOfLink } from "../../health-record/access.ts";
+import { isDossierAccessValid, isManagedRecord, leadToOwnRecord } from "../../health-record/access.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
 import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -53,8 +53,7 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
   const id = door === "start" ? own : userid;
   // An id that somebody has guessed, or a relative who has left the family
   if (!isManagedRecord(KIV, id)) {
-    lead(() => KIV.trigger("new-dossier:show", own));
-    tellOfLink(KIV, id);
+    leadToOwnRecord(KIV, id, () => lead(() => KIV.trigger("new-dossier:show", own)));
     return false;
   }
   if (!user._isDossierActive(id)) return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", id));

@@ -2,12 +2,12 @@ import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
-import { setWayBack } from "../../core/navigation/way-back.ts";
 import { forgetChange } from "../../core/page/ledger.ts";
 import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import { takeProviderEnd } from "../../services/late-payment.ts";
+import { keepForOtherAccount } from "../../services/link-of-other.ts";
 import { findUnderWay, isLeftToProvider, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { watchBehindPage } from "./arriving.ts";
@@ -45,15 +45,6 @@ let latest: symbol | undefined;
 export const leavePaymentPage = (): void => {
   latest = undefined;
 };
-
-/** A link may be for another account, whose person comes back here by signing in after a sign-out. */
-function keepForOtherAccount(KIV: Kiv): void {
-  const route = KIV.getCurrentRoute();
-  KIV.vent.once("session:ending", () => {
-    if (KIV.isKioskKiv() || KIV.getCurrentRoute() !== route) return;
-    KIV.vent.once("session:reset", () => KIV.isLoggedIn() || setWayBack(KIV, { page: "payment", route }));
-  });
-}
 
 function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
   const isRefused = failure instanceof RefusedEntity;

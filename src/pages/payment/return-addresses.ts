@@ -2,11 +2,12 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leavePageFor } from "../../core/navigation/leave-page.ts";
 import { pageAround } from "../../core/navigation/parent-frame.ts";
-import { linkLedOn } from "../../core/session/link-session.ts";
+import { isLinkSession } from "../../core/session/link-session.ts";
 import { PAYMENT_END } from "../../core/session/paid-visit.ts";
 import { t } from "../../phrases/translator.ts";
 import { addressForOthers } from "../../services/way-back-address.ts";
 import { isAppScheme, isWebAddress } from "../../utilities/app-scheme.ts";
+import { getTimestamp } from "../../utilities/clock.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { PaymentKind } from "./model.ts";
 
@@ -117,6 +118,6 @@ export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): str
   const own = () => addressForOthers(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }), needed);
   const address = new URL(isWebAddress(parent) ? addressForOthers(parent) : own());
   // A bank's app may lead back into another window.
-  for (const [name, value] of Object.entries(linkLedOn(KIV))) address.searchParams.set(name, value);
+  if (isLinkSession(KIV)) address.searchParams.set("linkLedOn", String(getTimestamp()));
   return address.href;
 }

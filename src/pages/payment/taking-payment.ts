@@ -1,5 +1,6 @@
 import type { Digits } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { pageAround } from "../../core/navigation/parent-frame.ts";
 import { t } from "../../phrases/translator.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
 import {
@@ -75,7 +76,7 @@ export function tellOfProvider(KIV: Kiv, payment: RunningPayment, { at }: UnderW
 export function leaveToProvider(KIV: Kiv, payment: RunningPayment, before?: number): void {
   payment.attempt = rememberUnderWay(KIV, payment.key, "provider", before);
   payment.knownAttempt = payment.attempt;
-  KIV.localStorage.set("paymentLeft", KIV.getCurrentRoute());
+  KIV.localStorage.set("paymentLeft", { route: KIV.getCurrentRoute(), around: pageAround(KIV) });
 }
 
 /** Whether there is still something to pay, asked before a provider may begin. */

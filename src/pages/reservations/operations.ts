@@ -13,6 +13,7 @@ import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
 import { cancellation, cancelledVisit, confirmation, refusal, replacement } from "../../records/visit-changes.ts";
 import { history } from "../../screen/index.ts";
+import { keepForOtherAccount } from "../../services/link-of-other.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
 import { isPortalFamilySelectorVisible, isRelative } from "./person.ts";
@@ -68,6 +69,7 @@ const selectUnlisted =
       const isRefused = answer.result === "ERROR";
       const msg = [answer.msg || t("Something Went Wrong"), isRefused && t("Kiv Link Of Another Account")];
       const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
+      if (isRefused) keepForOtherAccount(KIV, route);
       KIV.changePage("reservations", null, { replace: true, alert });
       return;
     }

@@ -2,6 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { keepForOtherAccount } from "../../../services/link-of-other.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
 import { isRelative, listOwner } from "../person.ts";
@@ -10,12 +11,14 @@ import { ReservationsList } from "./reservations-list.tsx";
 
 /** Shows future and past appointments, or in the cancel list future and cancelled ones. */
 export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, isCancel = false): void {
-  const userid = listOwner(KIV, named);
+  const [userid, route] = [listOwner(KIV, named), KIV.getCurrentRoute()];
   if (userid !== named) KIV.navigate(isCancel ? "reservations/cancel" : "reservations", { replace: true });
   app.store ??= createReservationsStore(KIV, userid);
   followPerson(app.store, userid);
   KIV.mainRegion.show(kitView(KIV, <ReservationsList title={app.title} isCancel={isCancel} />, app.store));
   KIV.trigger("showBack", false);
   const isStrangers = !empty(named) && userid !== named && !isRelative(KIV, named);
-  if (isStrangers) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
+  if (!isStrangers) return;
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
+  keepForOtherAccount(KIV, route);
 }
