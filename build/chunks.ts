@@ -61,7 +61,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       name: "kit",
       test: sources(
         "kit/([^/]+.tsx|(window-form|use-app-event).ts)",
-        "kit/(actions|display|page-inputs|theme)/[^/]+.tsx",
+        "kit/(actions|display|page-inputs|theme)/(?!highlight-text)[^/]+.tsx",
         "kit/overlays/(confirm-)?dialog.tsx",
         "kit/inputs/(label|field|form-field|text-input|text-area|toggle|checkbox).tsx",
         "shell/components/(?!reservation-documents|confirm-action|screen-card)[^/]+.tsx",
@@ -115,7 +115,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // A search has these forms, the way from its link to the free times has not.
     {
       name: "forms",
-      test: sources("shell/custom-fields/.+", "visit/deferred/.+\\.hbs"),
+      test: sources("shell/custom-fields/.+", "visit/deferred/(.+\\.hbs|until-sent.ts)"),
       minShareCount: 2,
       priority: 3,
     },

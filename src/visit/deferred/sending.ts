@@ -256,25 +256,6 @@ async function sendEach(
 export const titlesOf = ({ activityTitle, others = [] }: DeferredObject): string =>
   [activityTitle, ...others.map((one) => one.activityTitle)].filter(Boolean).join(", ");
 
-/**
- * Waits for a request that is on its way, and calls `keep` when the page is loaded anew meanwhile, so that the patient
- * then finds the form. `forget` undoes it for a page that has outlived that.
- */
-export async function untilSent(sending: Promise<Outcome>, keep: () => void, forget: () => void): Promise<Outcome> {
-  let isKept = false;
-  const leave = () => {
-    isKept = true;
-    keep();
-  };
-  window.addEventListener("pagehide", leave);
-  try {
-    return await sending;
-  } finally {
-    window.removeEventListener("pagehide", leave);
-    if (isKept) forget();
-  }
-}
-
 /** Leads to the clinic's own form and lets the platform know of the request. */
 export async function submitFilledIn(
   KIV: Kiv,

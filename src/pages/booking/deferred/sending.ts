@@ -17,9 +17,9 @@ import {
   relativeFields,
   sendRequest,
   tellOutcome,
-  untilSent,
 } from "../../../visit/deferred/sending.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
+import { untilSent } from "../../../visit/deferred/until-sent.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { showField } from "../validation.ts";
 import type { FieldSet } from "./fields.ts";

@@ -20,8 +20,8 @@ import {
   tellOutcome,
   tellUnanswered,
   titlesOf,
-  untilSent,
 } from "../../../visit/deferred/sending.ts";
+import { untilSent } from "../../../visit/deferred/until-sent.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { type Answers, SummaryDeferred } from "./summary-view.ts";
 
