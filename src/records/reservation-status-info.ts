@@ -45,7 +45,7 @@ function paidStamp(KIV: Kiv): string {
 export function reservationStatusInfo(KIV: Kiv, reservation: ReservationFields): ReservationStatusInfo {
   const condition = reservationCondition(reservation);
   const info: ReservationStatusInfo = {
-    status_text: conditionText(KIV, condition),
+    status_text: conditionText(condition),
     status_class: statusClass(KIV, reservation, condition),
     status_color: COLORS[conditionClass(condition)],
   };

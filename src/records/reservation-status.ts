@@ -50,6 +50,9 @@ export const isReservationApprovedByLegacy = (reservation: Reservation) => !empt
 /** An earlier time that the clinic keeps for somebody who waits for one; until it is taken, the later visit is theirs. */
 export const isOnlyOffered = (reservation: Reservation) =>
   !empty(reservation.replaceable_resid) && isReservationActive(reservation) && !isReservationCompleted(reservation);
+/** Neither cancelled nor missed, done or only offered: the patient is to come, or there. Until when, each page knows. */
+export const isPatientExpected = (reservation: Reservation) =>
+  isReservationActive(reservation) && !isReservationCompleted(reservation) && !isOnlyOffered(reservation);
 export const isBundleReservation = (reservation: Reservation) => !empty(reservation.bundle_set_info);
 
 export const pickActiveReservations = (list: Reservation[]) => list.filter(isReservationActive);
@@ -171,8 +174,8 @@ export const isReservationResourceVisible = (KIV: Kiv, reservation: Reservation)
   empty(reservation.is_machine) &&
   !KIV.isFromKEZ111();
 
-/** Text keys by what an appointment is found to be. */
-const texts = phraseKeys({
+/** Text keys by what an appointment is found to be. For staff, what patients read as "by you" has a text of its own. */
+export const conditionTexts = phraseKeys({
   PAYMENT_PENDING: "Payment pending",
   PENDING_APPROVAL: "Pending Approval",
   OFFERED: "Kiv Visit Offered",
@@ -191,7 +194,7 @@ const texts = phraseKeys({
   CHECKED_IN: "Checkin Status Checkedin",
 } as const);
 
-export type ReservationCondition = keyof typeof texts;
+export type ReservationCondition = keyof typeof conditionTexts;
 export type StatusClass = "warning" | "gray" | "success";
 
 export type ReservationStatusTag =
@@ -242,11 +245,7 @@ export function statusClass(KIV: Kiv, reservation: Reservation, condition: Reser
   return kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
 }
 
-/** What a patient reads as "by you" is somebody else's doing for the clinic's staff. */
-export const conditionText = (KIV: Kiv, condition: ReservationCondition): string =>
-  t(
-    condition === "CONFIRMED_BY_PATIENT" && KIV.isAdminLoggedIn() ? "KIV Confirmed by patient Staff" : texts[condition],
-  );
+export const conditionText = (condition: ReservationCondition): string => t(conditionTexts[condition]);
 
 export interface ReservationStatus {
   status_text: string;
@@ -261,11 +260,11 @@ export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): Res
   const status_class = statusClass(KIV, reservation, condition);
   const isPaid = condition === "PAID" || condition === "PAID_MANUALLY";
   if (isPaid && !empty(reservation.checked_in)) {
-    const status_text = `${conditionText(KIV, condition)} - ${conditionText(KIV, "CHECKED_IN")}`;
+    const status_text = `${conditionText(condition)} - ${conditionText("CHECKED_IN")}`;
     return { status_text, status_class, new_status: `APPOINTMENT_STATUS_TAG_${condition}_CHECKED_IN` };
   }
   return {
-    status_text: conditionText(KIV, condition),
+    status_text: conditionText(condition),
     status_class,
     new_status: `APPOINTMENT_STATUS_TAG_${condition}`,
   };

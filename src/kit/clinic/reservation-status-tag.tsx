@@ -1,4 +1,5 @@
 import { t } from "../../phrases/translator.ts";
+import { conditionTexts as texts } from "../../records/reservation-status.ts";
 import type { UiColor } from "../theme/theme.ts";
 import "../inputs/label.css";
 
@@ -17,41 +18,38 @@ const failed = look("danger", "danger_light");
 const done = look("success", "success_light");
 
 const tags = {
-  APPOINTMENT_STATUS_TAG_PAYMENT_PENDING: waiting("Payment pending"),
-  APPOINTMENT_STATUS_TAG_PENDING_APPROVAL: waiting("Pending Approval"),
-  APPOINTMENT_STATUS_TAG_OFFERED: waiting("Kiv Visit Offered"),
-  APPOINTMENT_STATUS_TAG_PAYMENT_SUBMITTED: waiting("Payment Pending Confirmation"),
-  APPOINTMENT_STATUS_TAG_PAYMENT_REFUNDED: past("Payment refunded"),
-  APPOINTMENT_STATUS_TAG_PAYMENT_REFUND_SUBMITTED: past("Payment refund submitted"),
-  APPOINTMENT_STATUS_TAG_NO_SHOW: past("No Show"),
-  APPOINTMENT_STATUS_TAG_NOT_PAID: failed("Not paid"),
-  APPOINTMENT_STATUS_TAG_CANCELLED: failed("Cancelled"),
-  APPOINTMENT_STATUS_TAG_CANCELLATION_OPEN: waiting("Kiv Cancellation Open"),
-  APPOINTMENT_STATUS_TAG_PAID: done("Paid"),
-  APPOINTMENT_STATUS_TAG_PAID_MANUALLY: done("Kiv Manual Payment Status"),
-  APPOINTMENT_STATUS_TAG_CHECKED_IN: done("Checkin Status Checkedin"),
-  APPOINTMENT_STATUS_TAG_CHECKED_OUT: done("Checked-out"),
-  APPOINTMENT_STATUS_TAG_PAID_CHECKED_IN: done("Paid", "Checkin Status Checkedin"),
-  APPOINTMENT_STATUS_TAG_PAID_MANUALLY_CHECKED_IN: done("Kiv Manual Payment Status", "Checkin Status Checkedin"),
-  APPOINTMENT_STATUS_TAG_CONFIRMED_BY_PATIENT: done("Confirmed"),
-  APPOINTMENT_STATUS_TAG_CONFIRMED: done("Confirmed"),
+  APPOINTMENT_STATUS_TAG_PAYMENT_PENDING: waiting(texts.PAYMENT_PENDING),
+  APPOINTMENT_STATUS_TAG_PENDING_APPROVAL: waiting(texts.PENDING_APPROVAL),
+  APPOINTMENT_STATUS_TAG_OFFERED: waiting(texts.OFFERED),
+  APPOINTMENT_STATUS_TAG_PAYMENT_SUBMITTED: waiting(texts.PAYMENT_SUBMITTED),
+  APPOINTMENT_STATUS_TAG_PAYMENT_REFUNDED: past(texts.PAYMENT_REFUNDED),
+  APPOINTMENT_STATUS_TAG_PAYMENT_REFUND_SUBMITTED: past(texts.PAYMENT_REFUND_SUBMITTED),
+  APPOINTMENT_STATUS_TAG_NO_SHOW: past(texts.NO_SHOW),
+  APPOINTMENT_STATUS_TAG_NOT_PAID: failed(texts.NOT_PAID),
+  APPOINTMENT_STATUS_TAG_CANCELLED: failed(texts.CANCELLED),
+  APPOINTMENT_STATUS_TAG_CANCELLATION_OPEN: waiting(texts.CANCELLATION_OPEN),
+  APPOINTMENT_STATUS_TAG_PAID: done(texts.PAID),
+  APPOINTMENT_STATUS_TAG_PAID_MANUALLY: done(texts.PAID_MANUALLY),
+  APPOINTMENT_STATUS_TAG_CHECKED_IN: done(texts.CHECKED_IN),
+  APPOINTMENT_STATUS_TAG_CHECKED_OUT: done(texts.CHECKED_OUT),
+  APPOINTMENT_STATUS_TAG_PAID_CHECKED_IN: done(texts.PAID, texts.CHECKED_IN),
+  APPOINTMENT_STATUS_TAG_PAID_MANUALLY_CHECKED_IN: done(texts.PAID_MANUALLY, texts.CHECKED_IN),
+  APPOINTMENT_STATUS_TAG_CONFIRMED_BY_PATIENT: done(texts.CONFIRMED_BY_PATIENT),
+  APPOINTMENT_STATUS_TAG_CONFIRMED: done(texts.CONFIRMED),
   APPOINTMENT_TAG_REMOTE: look("medium_purple", "anti_flash_white")("Online"),
 };
 
 export type ReservationStatusTag = keyof typeof tags;
 
-const BY_PATIENT = "APPOINTMENT_STATUS_TAG_CONFIRMED_BY_PATIENT";
-
 /** Colours and text of a state, also for what is not drawn by the browser. */
-export function statusTagLook(type: string, isForStaff = false) {
+export function statusTagLook(type: string) {
   const known = Object.hasOwn(tags, type) ? tags[type as ReservationStatusTag] : undefined;
-  const label = isForStaff && type === BY_PATIENT ? ["KIV Confirmed by patient Staff"] : known?.label;
-  return known && { ...known, text: label?.map((key) => t(key)).join(" - ") };
+  return known && { ...known, text: known.label.map((key) => t(key)).join(" - ") };
 }
 
 /** Only staff see it drawn. `text`: in other words than usual. */
 export function UiReservationStatusTag({ type, text }: { type: string; text?: string }) {
-  const known = statusTagLook(type, true);
+  const known = statusTagLook(type);
   const style = {
     color: `var(--ui-ink-${known?.color ?? "black"})`,
     background: `var(--ui-color-${known?.background ?? "black"})`,

@@ -1,7 +1,7 @@
 import { formatInstanceDate, toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isOnlyOffered, isReservationActive, isReservationCompleted } from "../../../records/reservation-status.ts";
+import { isPatientExpected } from "../../../records/reservation-status.ts";
 import { startMinutes } from "./operations.ts";
 
 export interface DayGroup {
@@ -44,9 +44,7 @@ export function nextAppointment(KIV: Kiv, items: readonly ReservationFields[], n
     (one) =>
       one.start_date === today &&
       !isColleagues(KIV, one) &&
-      isReservationActive(one) &&
-      !isReservationCompleted(one) &&
-      !isOnlyOffered(one) &&
+      isPatientExpected(one) &&
       startMinutes(one) > minutes - LATE,
   );
 }

@@ -5,13 +5,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { getCheckinCodeInfo } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import {
-  getReservationEndDate,
-  isOnlyOffered,
-  isOnSiteReservation,
-  isReservationActive,
-  isReservationCompleted,
-} from "../../../records/reservation-status.ts";
+import { getReservationEndDate, isOnSiteReservation, isPatientExpected } from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -33,10 +27,7 @@ const MODES = [1, 2];
 
 /** Somebody is still expected, or has just come. */
 const isToCome = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  isReservationActive(reservation) &&
-  !isOnlyOffered(reservation) &&
-  !isReservationCompleted(reservation) &&
-  getReservationEndDate(KIV, reservation).getTime() > Date.now();
+  isPatientExpected(reservation) && getReservationEndDate(KIV, reservation).getTime() > Date.now();
 
 export function checkinValues(KIV: Kiv, reservation: ReservationFields) {
   const { config } = KIV;

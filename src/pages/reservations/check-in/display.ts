@@ -4,11 +4,9 @@ import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   getReservationStartDate,
-  isOnlyOffered,
   isOnSiteReservation,
-  isReservationActive,
+  isPatientExpected,
   isReservationBeforeToday,
-  isReservationCompleted,
 } from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -33,9 +31,7 @@ export const checkinConfiguration = (
 /** Not where there is nothing to arrive at any more, or the patient is there already without having been told more. */
 const isOpenForCheckin = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isOnSiteReservation(reservation) &&
-  isReservationActive(reservation) &&
-  !isOnlyOffered(reservation) &&
-  !isReservationCompleted(reservation) &&
+  isPatientExpected(reservation) &&
   !isReservationBeforeToday(KIV, reservation) &&
   !(!empty(reservation.checked_in) && empty(reservation.checkin_info)) &&
   !empty(reservation.checkin_code);

@@ -49,6 +49,7 @@ export async function receiptContent(
     hasPicture ? codePicture(code.checkincode_image_url) : undefined,
   ]);
   const notes = reservation.summary ? [{ title: t("Notes"), text: noteMarkup(reservation.summary) }] : [];
+  const { new_status } = getReservationStatusTag(KIV, reservation);
   return {
     title: activityTitle(reservation),
     language: document.documentElement.lang || "en",
@@ -57,7 +58,8 @@ export async function receiptContent(
     logo,
     patient: getPatientCompleteName(reservation).trim(),
     date: `${formatFullDay(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
-    status: statusTagLook(getReservationStatusTag(KIV, reservation).new_status),
+    // Paper is for anybody: "by you" would be whoever reads it.
+    status: statusTagLook(new_status.replace("_BY_PATIENT", "")),
     lines: appointmentLines(KIV, reservation),
     prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [],
     checkin: showsCode
