@@ -407,6 +407,10 @@ test("an operator with few rights sees patients and changes nothing; a patient g
   const past = all.find(({ userid, is_pending }) => userid === "1001" && is_pending === pending.completed);
   await page.evaluate((to) => window.location.assign(`#${to}`), `patients/user/1001/print/${past?.resid}`);
   await button(page, "Print for the patient").waitFor();
+  const whoCan = page.getByText("A colleague at the front desk can");
+  expect(await whoCan.count()).toBe(0);
+  await page.evaluate(() => window.location.assign("#patients/user/1001/print/7001"));
+  await whoCan.waitFor();
 
   const other = await app.open("#login", phone);
   await app.signIn(other);

@@ -17,6 +17,7 @@ import { openRightMap } from "../../../services/navigation-apps.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
 import { watchHeaderHeight } from "../../../staff/header-height.ts";
+import { isForOthersToChange } from "../../../staff/rights.ts";
 import { wayToVisit } from "../../../staff/visit-under-way.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -73,7 +74,9 @@ export class PrintView extends View {
   }
 
   override data() {
-    return { ...printValues(this.KIV, this.reservation), toVisit: this.toVisit?.label };
+    const { KIV, reservation } = this;
+    const isChangedByOthers = KIV.isAdminLoggedIn() && isForOthersToChange(KIV, reservation.attributes);
+    return { ...printValues(KIV, reservation), toVisit: this.toVisit?.label, isChangedByOthers };
   }
 
   override events(): ViewEvents {

@@ -6,6 +6,7 @@ import {
   isReservationCancelled,
   isReservationNoShow,
 } from "../../../../records/reservation-status.ts";
+import { isForOthersToChange } from "../../../../staff/rights.ts";
 import { beginFromVisit } from "../../../../staff/visit-under-way.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import { insuranceIdOf } from "../../../../visit/slot.ts";
@@ -28,7 +29,11 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
   const KIV = useKiv();
   const reservation = useReservation();
   const { setSendLinkModalVisibility } = useOperations();
-  if (!KIV.config.canAdvancedResourceSeeRelatedActions(KIV, reservation.resourceid ?? "")) return null;
+  const mayAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, reservation.resourceid ?? "");
+  const whoCan = isForOthersToChange(KIV, reservation, mayAct) && (
+    <p className="qv-agenda-visit__hint">{t("Kiv Change By Colleague")}</p>
+  );
+  if (!mayAct) return whoCan;
 
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const { meeting_start_url } = reservation;
@@ -70,6 +75,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
           )}
         </div>
       )}
+      {whoCan}
     </>
   );
 }
