@@ -267,10 +267,13 @@ test("the browser's way forward from a moved appointment moves it again, and boo
 });
 
 test("a session that ends during a move leads back to the move, and nothing is booked besides", async () => {
+  // Who is asked for no place learns all the same that the new one is in another town.
+  app.platform.control({ settings: { areas: { visibility: "0" } } });
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   await button(page, "Change date").click();
-  await times(page).first().click();
+  await times(page).and(page.locator('[value*="-3-"]')).first().click();
+  await page.getByRole("dialog").getByText("Tre Tigli Padova").waitFor();
   const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "PUT reservations", status: 200, answer }] });
   await page

@@ -8,6 +8,7 @@ import { cors } from "hono/cors";
 import { isCentre } from "./demo/centres.ts";
 import { inItalian } from "./demo/italian.ts";
 import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
+import type { Clinic } from "./kernel/clinic.ts";
 import { type Control, type Failure, takeFailure, withoutSecrets } from "./kernel/control.ts";
 import { dispatch, type Incoming } from "./kernel/dispatch.ts";
 import { text } from "./kernel/fields.ts";
@@ -21,10 +22,11 @@ type PlatformContext = Context<{ Bindings: HttpBindings }>;
 
 const localOrigin = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
 
-const inTheirLanguage = (context: PlatformContext, envelope: unknown): unknown =>
-  context.req.query("lang") === "it" ? inItalian(envelope) : envelope;
+/** Before the app knows a language, it is the clinic's. */
+const inTheirLanguage = (context: PlatformContext, { settings }: Clinic, envelope: unknown): unknown =>
+  (context.req.query("lang") || settings.defaultLanguage) === "it" ? inItalian(envelope) : envelope;
 
-const fail = (context: PlatformContext, failure: Failure): Response => {
+const fail = (context: PlatformContext, clinic: Clinic, failure: Failure): Response => {
   if (failure.drop) {
     context.env.outgoing.destroy();
     return RESPONSE_ALREADY_SENT;
@@ -37,7 +39,7 @@ const fail = (context: PlatformContext, failure: Failure): Response => {
     exception: "VELQUIN_SERVICE_UNAVAILABLE",
     msg: "The booking service is not available at the moment.",
   };
-  return Response.json(inTheirLanguage(context, envelope), { status });
+  return Response.json(inTheirLanguage(context, clinic, envelope), { status });
 };
 
 const brokenStandIn = (error: unknown): Envelope => {
@@ -64,7 +66,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
 
     if (state.delay) await pause(state.delay);
     const failure = takeFailure(state.failures, label);
-    if (failure) return record(fail(context, failure), {});
+    if (failure) return record(fail(context, state.clinic, failure), {});
 
     let envelope: Envelope;
     let isMistake = false;
@@ -82,7 +84,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
         context.header("set-cookie", `sessionid=${id}; Path=/; SameSite=Lax${id ? "" : "; Max-Age=0"}`);
       const reply = await dispatch(state.clinic, endpoints, incoming, setSessionCookie);
       if (reply instanceof Response) {
-        if (isLost(reply)) return record(fail(context, { match: "", drop: true }), { result: "OK" });
+        if (isLost(reply)) return record(fail(context, state.clinic, { match: "", drop: true }), { result: "OK" });
         return record(await requestedPart(reply, context.req.header("range")), { result: "OK" });
       }
       envelope = reply;
@@ -92,7 +94,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
       isMistake = !(error instanceof Refusal) || error.mistake;
     }
     const answer = options.plain ? envelope : inItsForms(envelope);
-    return record(context.json(inTheirLanguage(context, answer)), envelope, isMistake);
+    return record(context.json(inTheirLanguage(context, state.clinic, answer)), envelope, isMistake);
   };
 
   app.use("*", async (context, next) => {

@@ -1,5 +1,7 @@
 // @vitest-environment node
+import { readdirSync, readFileSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { inItalian } from "./demo/italian.ts";
 import { demoPassword as password } from "./demo/people.ts";
 import { appointments } from "./resources/appointments-store.ts";
 import { type Platform, startPlatform } from "./server.ts";
@@ -21,6 +23,20 @@ const startWith = async (cookie: string) => {
   const response = await fetch(`${platform.url}/json.php?fn=start_new_kiv&isMobile=0`, { headers: { cookie } });
   return ((await response.json()) as Answer).return;
 };
+
+it("says everything in Italian to whoever asks in Italian, or asks an Italian clinic first", async () => {
+  const folder = new URL("./resources/", import.meta.url);
+  const sentences = readdirSync(folder).flatMap((file) => {
+    const code = readFileSync(new URL(file, folder), "utf8").replace(/mistake\([^)]*\)/g, "");
+    return [...code.matchAll(/"([A-Z][^"\n]* [^"\n]*[.?!])"/g)].map(([, said = ""]) => said);
+  });
+  expect(sentences.length).toBeGreaterThan(100);
+  expect(sentences.filter((said) => inItalian(said) === said)).toEqual([]);
+
+  platform.control({ settings: { defaultLanguage: "it" } });
+  const { instance } = (await startWith("")) as { instance: { configs: Record<string, object> } };
+  expect(JSON.stringify(instance)).toContain("24 ore");
+});
 
 describe("sessions", () => {
   it("are found again by their cookie alone, and by no other sign after signing out", async () => {

@@ -5,6 +5,24 @@ export const messages: Record<string, string> = {
   "Only the clinic can do this.": "Lo può fare solo la clinica.",
 
   // Signing in, and the own account
+  "We have just sent you a code. Please wait a moment before asking for another one.":
+    "Le abbiamo appena mandato un codice. Aspetti un momento prima di chiederne un altro.",
+  "This person is already registered as somebody's relative. Please call the front desk.":
+    "Questa persona è già registrata come familiare di qualcuno. Chiami l'accettazione.",
+  "You already have an account with us. Do you want to recover your password?":
+    "Ha già un account da noi. Vuole recuperare la password?",
+  "This contact belongs to another patient. Sign in as that person to add your family member.":
+    "Questo contatto è di un altro paziente. Acceda come quella persona per aggiungere il suo familiare.",
+  "Two people use these contact details. Please sign in with your tax code.":
+    "Due persone usano questo contatto. Acceda con il suo codice fiscale.",
+  "We have blocked this account after several wrong passwords. Please call the front desk.":
+    "Abbiamo bloccato questo account dopo diverse password sbagliate. Chiami l'accettazione.",
+  "Somebody else already uses this telephone number, email address or document.":
+    "Qualcun altro usa già questo numero di telefono, indirizzo email o documento.",
+  "This password is too easy to guess.": "Questa password è troppo facile da indovinare.",
+  "We have sent you a new password by text message.": "Le abbiamo mandato una nuova password per SMS.",
+  "We have sent you another password by text message.": "Le abbiamo mandato un'altra password per SMS.",
+  "This is not your session.": "Questa non è la sua sessione.",
   "Please accept the privacy policy to register.": "Per registrarsi accetti l'informativa sulla privacy.",
   "Please ask for a new code.": "Chieda un nuovo codice.",
   "Please enter the code that we send you.": "Scriva il codice che le mandiamo.",
@@ -33,6 +51,19 @@ export const messages: Record<string, string> = {
   "We have added this person to your family.": "Abbiamo aggiunto questa persona alla sua famiglia.",
 
   // Booking
+  "Please check this contact.": "Controlli questo contatto.",
+  "Please copy this from your prescription.": "Copi questo dato dalla ricetta.",
+  "This card has expired or lacks its photos.": "Questa tessera è scaduta o mancano le foto.",
+  "We do not know this insurance.": "Non conosciamo questa assicurazione.",
+  "We could not find this service.": "Non abbiamo trovato questa prestazione.",
+  "We do not know this caller.": "Non conosciamo chi chiama.",
+  "Please ask the clinic to cancel this appointment.": "Chieda alla clinica di annullare questo appuntamento.",
+  "This service cannot be booked together with the others at the moment.":
+    "In questo momento questa prestazione non si può prenotare insieme alle altre.",
+  "Your appointment has been moved.": "Il suo appuntamento è stato spostato.",
+  "The appointment is up to date.": "L'appuntamento è aggiornato.",
+  "Wallet passes are not available at this clinic.": "In questa clinica non ci sono pass per il wallet.",
+  "There is no such check-in code.": "Questo codice per il check-in non esiste.",
   "No prescription has this number. Please check what you have typed.":
     "Nessuna ricetta ha questo numero. Controlli quello che ha scritto.",
   "This is not the code of an electronic prescription.": "Questo non è il codice di una ricetta elettronica.",
@@ -41,6 +72,8 @@ export const messages: Record<string, string> = {
   "Please ask the clinic for this appointment.": "Chieda questo appuntamento alla clinica.",
   "Please ask the clinic to move this appointment.": "Chieda alla clinica di spostare questo appuntamento.",
   "Please choose a day to come.": "Scelga un giorno futuro.",
+  "This is no set of services.": "Questo non è un insieme di prestazioni.",
+  "Doctors cannot be grouped by this field.": "I medici non si possono raggruppare così.",
   "Please choose a service.": "Scelga una prestazione.",
   "Please choose up to five services.": "Scelga al massimo cinque prestazioni.",
   "Please choose whom the appointment is for.": "Scelga per chi è l'appuntamento.",
@@ -61,6 +94,12 @@ export const messages: Record<string, string> = {
   "Your coupon can no longer be used. Please remove it.": "Il suo buono non è più valido. Lo tolga.",
 
   // Paying
+  "This has already been paid.": "È già stato pagato.",
+  "Copy of your X-ray pictures": "Copia delle sue radiografie",
+  "Medical certificate": "Certificato medico",
+  "Missed appointment": "Appuntamento mancato",
+  "Insurance report": "Relazione per l'assicurazione",
+  "Parking card": "Tessera del parcheggio",
   "Health certificate for school": "Certificato medico per la scuola",
   "Please enter your card again.": "Inserisca di nuovo la carta.",
   "Thank you, your payment has arrived.": "Grazie, il suo pagamento è arrivato.",
@@ -89,6 +128,7 @@ export const messages: Record<string, string> = {
   Lungs: "Polmoni",
   "Radiology, Lungs": "Radiologia, Polmoni",
   "Dermatology, Video consultation": "Dermatologia, Visita in video",
+  "The clinic sent no file.": "La clinica non ha mandato nessun file.",
   "Doctor's working notes": "Appunti del medico",
   "Please fill in every field.": "Compili tutti i campi.",
   "The clinic does not know this about you yet. Please call us.":
@@ -124,10 +164,27 @@ export const messages: Record<string, string> = {
   "The email is on its way.": "L'email è in arrivo.",
 
   // Messages
+  "Thank you for your message. That is nothing to worry about; go on as we agreed.":
+    "Grazie del messaggio. Non c'è da preoccuparsi: continui come d'accordo.",
+  "There is no such message.": "Questo messaggio non c'è.",
+  "There is no such event.": "Questo evento non esiste.",
   "Please tell us your name and a message.": "Ci scriva il suo nome e un messaggio.",
   "Please write a message.": "Scriva un messaggio.",
   "Please write what it is about.": "Scriva di che cosa si tratta.",
   "This conversation is closed.": "Questa conversazione è chiusa.",
   "We could not find this conversation.": "Non abbiamo trovato questa conversazione.",
   "You can write to a doctor after an appointment.": "Può scrivere a un medico dopo un appuntamento.",
+
+  // To the staff
+  "We could not find this calendar.": "Non abbiamo trovato questa agenda.",
+  "You may not see doctors' calendars.": "Non può vedere le agende dei medici.",
+  "You may not cancel appointments.": "Non può annullare appuntamenti.",
+  "You may not call patients from here.": "Da qui non può chiamare i pazienti.",
+  "This is no outcome of an appointment.": "Questo non è un esito di un appuntamento.",
+  "This is another doctor's appointment.": "Questo appuntamento è di un altro medico.",
+  "This service needs to know the appointment.": "Questo servizio deve conoscere l'appuntamento.",
+  "This prescription was never stored.": "Questa ricetta non è mai stata salvata.",
+  "This note is no longer there.": "Questa nota non c'è più.",
+  "This page is for the clinic's staff.": "Questa pagina è per il personale della clinica.",
+  "Check the doctor's equipment before confirming.": "Controlli l'attrezzatura del medico prima di confermare.",
 };

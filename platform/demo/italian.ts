@@ -270,6 +270,18 @@ const patterns: [RegExp, string][] = [
     /^Appointments can be cancelled until (\d+) hours before\. Please call (.+)\.$/,
     "Gli appuntamenti si annullano fino a $1 ore prima. Chiami il $2.",
   ],
+  [
+    /^We have sent a code to the number that the clinic knows, (.+)\.$/,
+    "Abbiamo mandato un codice al numero che la clinica conosce, $1.",
+  ],
+  [/^We have sent the document to (.+)\.$/, "Abbiamo mandato il documento a $1."],
+  [/^This service is for patients from (\d+) to (\d+) years\.$/, "Questa prestazione è per pazienti da $1 a $2 anni."],
+  [
+    /^You can book (\d+) coming appointments for the same service online\. Please call us for more\.$/,
+    "Online può avere $1 prossimi appuntamenti per la stessa prestazione. Per altri ci chiami.",
+  ],
+  [/^(.+) does not cover this service without a request\.$/, "$1 non copre questa prestazione senza una richiesta."],
+  [/^(.+) has been called in\.$/, "Abbiamo chiamato $1."],
   [/^Please write at most (\d+) characters\.$/, "Scriva al massimo $1 caratteri."],
   [/^The number has (\d+) digits\.$/, "Il numero ha $1 cifre."],
   [
@@ -282,7 +294,12 @@ const patterns: [RegExp, string][] = [
   ],
 ];
 
+/** What a search for duplicates says stands behind a code and an id. */
+const behindCode = /^([a-z]+###[^|]*\|)(.+)$/;
+
 const sentence = (words: string): string => {
+  const [, code, said] = behindCode.exec(words) ?? [];
+  if (code && said) return code + sentence(said);
   const known = Object.hasOwn(wordings, words) ? wordings[words] : undefined;
   if (known !== undefined) return known;
   const pattern = patterns.find(([english]) => english.test(words));

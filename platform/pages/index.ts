@@ -130,7 +130,10 @@ export const addPages = (
     const query = new URLSearchParams(form.get("query") ?? "");
     query.set("dbName", clinic.dbName);
     if (form.get("who") === "new" || !person) {
-      return context.redirect(`/kiv/index.php?${query}#profile/spid/${newIdentityToken(clinic)}`, 303);
+      return context.redirect(
+        `/kiv/index.php?${query}#profile/spid/${newIdentityToken(clinic, { page: pageName, route })}`,
+        303,
+      );
     }
     query.set("oauthSession", openSession(clinic, person).sessionid);
     return context.redirect(`/kiv/index.php?${query}#${encodeURI(target)}`, 303);

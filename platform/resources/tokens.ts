@@ -104,8 +104,8 @@ export const tokens: Endpoint[] = [
   ),
 ];
 
-/** A key to finish the registration of somebody whom only the identity provider knows. */
-export const newIdentityToken = (clinic: Clinic): string =>
+/** A key to finish the registration of somebody whom only the identity provider knows, and then to go on as asked. */
+export const newIdentityToken = (clinic: Clinic, { page = "", route = "" } = {}): string =>
   issueToken(clinic, {
     entity: "User",
     entity_id: "",
@@ -118,7 +118,7 @@ export const newIdentityToken = (clinic: Clinic): string =>
       birthday: clinic.date(Date.UTC(1988, 4, 21) / 1000),
       idtype: "1",
       idnumber: "ZNTSRA88E61L781R",
-      force_page: "",
-      force_route: "",
+      force_page: page,
+      force_route: route,
     },
   }).token;

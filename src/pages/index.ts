@@ -14,6 +14,7 @@ import {
   openBlog,
   openDownloads,
   opensAgenda,
+  saysHowToReach,
   seesProfile,
 } from "./link-conditions.ts";
 
@@ -359,6 +360,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "info",
+        isDue: saysHowToReach,
         menus: ["phone"],
         place: 100,
         label: "Menu info",

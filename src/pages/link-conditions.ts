@@ -26,6 +26,9 @@ export const missesProfile = (KIV: Kiv): boolean => KIV.isLoggedIn() && !seesPro
 
 export const offersSignIn = (KIV: Kiv): boolean => !KIV.isLoggedIn() && !KIV.config.isSettingOn("disableLogin", true);
 
+export const saysHowToReach = ({ config }: Kiv): boolean =>
+  Boolean(config.getInstanceConfig("kivContactsDescription") || config.getInstanceConfig("adminPhone"));
+
 export const hasRelatives = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() && KIV.config.allowFamilies() && !empty(KIV.getLoggedUserDataField("parents"));
 

@@ -72,7 +72,8 @@ const OF_CUSTOMERS = ["beauty", "company"];
 
 async function readPhrases(folder: string, request: PhraseRequest): Promise<Phrases> {
   const { lang, defaultLang, instanceType = "" } = request;
-  const names = ["en", defaultLang, lang, OF_CUSTOMERS.includes(instanceType) && `${lang}_customers`];
+  const hasCustomers = OF_CUSTOMERS.includes(instanceType);
+  const names = ["en", defaultLang, lang, hasCustomers && `${lang}_customers`];
   // A later one wins, so that a name that comes twice counts at its last place.
   const addresses = names
     .filter((name, at) => names.lastIndexOf(name) === at)
@@ -85,7 +86,8 @@ async function readPhrases(folder: string, request: PhraseRequest): Promise<Phra
       return answer.json();
     }),
   );
-  return Object.assign({}, ...loaded);
+  const texts: Phrases = Object.assign({}, ...loaded);
+  return hasCustomers ? (await import("./customers.ts")).toCustomers(texts) : texts;
 }
 
 /**

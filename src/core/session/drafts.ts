@@ -27,9 +27,6 @@ export type Drafts = Record<string, Draft>;
 /** The form of somebody's next relative. */
 export const NEW_RELATIVE = "relative-new";
 
-/** The form of a new account. */
-export const REGISTRATION = "registration";
-
 /** Drafts whose names begin so are what doctors write down about an appointment. Its id follows. */
 export const NOTE = "note-";
 
@@ -79,13 +76,6 @@ export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): v
 /** The form from which a visitor signs in. */
 export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
   Object.fromEntries(Object.entries(drafts).filter(([, { at, page }]) => page === visitedPage && isSameVisitor(at)));
-
-/** To be called when a visitor leaves a form to sign in as the person whom it is about. */
-export function leadDraftToSignIn({ localStorage }: Kiv, name: string): void {
-  const { [name]: draft, ...others } = localStorage.get("drafts") ?? {};
-  if (draft)
-    localStorage.set("drafts", { ...others, [name]: { ...draft, page: localStorage.get("visitedPage") ?? "" } });
-}
 
 export function readDraft(KIV: Kiv, name: string): Values {
   const draft = placeOf(KIV, name).get("drafts")?.[name];

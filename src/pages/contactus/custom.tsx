@@ -4,17 +4,22 @@ import { kitView, UiText, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import "./contactus.css";
 
-/** How the clinic can be reached, in its own words. */
+/** How the clinic can be reached, in its own words or at least by telephone. */
 function Custom() {
   const KIV = useKiv();
   const description = KIV.config.getInstanceConfig("kivContactsDescription");
+  const phone = KIV.config.getInstanceConfig("adminPhone");
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
-  if (!description) return null;
+  if (!description && !phone) return null;
   return (
     <div className="qv-card qv-support">
       <h1 className="qv-card__title">{KIV.TM.getMenuPageTitle("info", t("Menu info"))}</h1>
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-      <UiText size="medium" dangerouslySetInnerHTML={description} />
+      {description ? (
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+        <UiText size="medium" dangerouslySetInnerHTML={description} />
+      ) : (
+        <UiText size="medium">{phone}</UiText>
+      )}
     </div>
   );
 }

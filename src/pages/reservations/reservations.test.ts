@@ -134,6 +134,7 @@ const clinic = (settings: Record<string, unknown> = {}, members: object = {}) =>
       getCurrencySymbol: () => "€",
       isPortalInstance: () => settings.isPortal === 1,
       isInternalKiv: no,
+      isSearchWidgetEnabled: yes,
     },
     ...members,
   });
@@ -226,6 +227,7 @@ it("searches again for the same service", () => {
   );
   expect(searchRoute(clinic({ isPortal: 1 }), { ...reservation, portal_insuranceid: "50" })).toBe(`${route}50`);
   expect(searchRoute(clinic({ isPortal: 1 }), { ...reservation, activityid: "" })).toBeUndefined();
+  expect(searchRoute(clinic(), { ...reservation, isHiddenResource: 1 })).not.toContain("resourceid");
 });
 
 it("books a relative's appointment again for the relative, also right after a booking for the same child", async () => {

@@ -8,7 +8,7 @@ import { isReservationResourceVisible } from "../../../records/reservation-statu
 import { toldApart } from "../../../records/user-fields.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
+import { isHiddenResource } from "../../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   clearRescheduleDialog,
@@ -39,7 +39,7 @@ function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: M
   const others = [
     [day(from.start_date), day(to.start_date)],
     ...(isDoctorNamed ? [[from.name, to.resourceName]] : []),
-    ...(isHiddenArea(KIV, to) ? [] : [[from.areaTitle, to.areaTitle]]),
+    ...(empty(to.isHiddenArea) ? [[from.areaTitle, to.areaTitle]] : []),
   ];
   const named = others.find(([before, after]) => before !== after);
   if (time[0] !== time[1] || !named) {
@@ -69,7 +69,7 @@ function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Mo
     change: differs("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
   const patient: Detail = { icon: "UserLight", text: toldApart(KIV, patientInQuestion(KIV, from), from.birthday) };
-  return [patient, ...(isHiddenResource(KIV, to) ? [] : [doctor]), ...(isHiddenArea(KIV, to) ? [] : [place])].filter(
+  return [patient, ...(isHiddenResource(KIV, to) ? [] : [doctor]), ...(empty(to.isHiddenArea) ? [place] : [])].filter(
     ({ text }) => text !== "",
   );
 }

@@ -1,7 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
-import { leadDraftToSignIn, REGISTRATION } from "../../../core/session/drafts.ts";
 import { keepRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
@@ -18,12 +17,22 @@ export { checkDuplicates, type ListedMatch, listedMatches, matchMessage, readMat
 
 const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 
+/** The draft of a new account. */
+export const REGISTRATION = "registration";
+
 /** In place of a message: the contact's holder cannot take relatives in, and may only recover the password. */
 const FORGOT_PASSWORD = "FORGOT_PASSWORD";
 
+/** A visitor takes along the form of the page from which they sign in, which this one is no part of otherwise. */
+function leadToSignIn({ localStorage }: Kiv): void {
+  const { [REGISTRATION]: draft, ...others } = localStorage.get("drafts") ?? {};
+  const page = localStorage.get("visitedPage") ?? "";
+  if (draft) localStorage.set("drafts", { ...others, [REGISTRATION]: { ...draft, page } });
+}
+
 function openPasswordRecovery(KIV: Kiv, userName?: string): void {
   // The clinic may still lack what was typed.
-  leadDraftToSignIn(KIV, REGISTRATION);
+  leadToSignIn(KIV);
   const route = userName ? `login/forgot/username/${encodeQuery(userName)}` : "login/forgot";
   KIV.changePage("login", route, anchorAfterRegistration(KIV, "profile"));
 }

@@ -116,7 +116,7 @@ it.each([
   });
   await saveSpidUser(KIV, "token", ana, identity, form);
   const alert = expect.objectContaining({ type: "success" });
-  expect(seen).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert }]]);
+  expect(seen).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
   expect(stored.fromRegister).toBe(fromRegister);
 });
 
@@ -130,11 +130,11 @@ it("leads somebody who comes once back to the free times of their link", async (
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 
-it("leads back to the chosen time after a sign-on that names no page", async () => {
+it.each([undefined, "availabilities"])("leads back to the chosen time after a sign-on for %s", async (forcedPage) => {
   const { KIV, form, stored } = clinic({ result: "OK", sessionid: "s1", return: {} });
   stored.anchorPage = "availabilities";
   const goToAnchorPage = vi.fn();
-  await saveSpidUser(Object.assign(KIV, { goToAnchorPage }), "token", ana, { user: {} }, form);
+  await saveSpidUser(Object.assign(KIV, { goToAnchorPage }), "token", ana, { user: {}, forcedPage }, form);
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 

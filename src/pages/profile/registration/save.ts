@@ -147,7 +147,7 @@ export async function saveSpidUser(
   KIV: Kiv,
   tokenid: string,
   data: FormValues,
-  { forcedPage, forcedRoute }: Identity,
+  identity: Identity,
   form: FormHandle,
 ): Promise<void> {
   const outcome = awaitRegistration(KIV, data);
@@ -173,14 +173,18 @@ export async function saveSpidUser(
     return;
   }
   KIV.setSession(answer.sessionid, answer.return);
+  // Where this window still knows the way, it knows more of it than the platform was told.
+  const isWayKnown = isOnTheWay(KIV) && (!identity.forcedPage || identity.forcedPage === wayBack(KIV).page);
+  const { forcedPage, forcedRoute } = isWayKnown ? {} : identity;
   if (!forcedPage) KIV.localStorage.set("fromRegister", answer.return?.phone || answer.return?.email || "");
   const ready = { type: "success" as const, msg: t("Kiv Account Ready") };
   if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
     KIV.changePage("login", "vcode", forcedPage ? { anchor: { page: forcedPage, route: forcedRoute } } : {});
-  } else if (!forcedPage && isOnTheWay(KIV)) {
+  } else if (isWayKnown) {
     // To the time that was chosen before, or wherever else an account was asked for.
     KIV.goToAnchorPage(ready, "search");
   } else {
-    KIV.changePage(forcedPage ?? "search", forcedPage && forcedRoute, { alert: ready });
+    // A sign-on is good for one account: going back to it would only say so.
+    KIV.changePage(forcedPage ?? "search", forcedPage && forcedRoute, { alert: ready, replace: true });
   }
 }

@@ -9,6 +9,7 @@ import {
   isReservationCancelled,
   isReservationNotDeferred,
   isReservationOver,
+  isReservationResourceVisible,
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -36,9 +37,14 @@ export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): bool
   empty(reservation.replaceable_resid) &&
   KIV.config.isSettingOn("usersReserve");
 
+/** Nobody chooses somebody whom they have never been shown, such as who runs the machine. */
+const doctorOf = (KIV: Kiv, reservation: ReservationFields) =>
+  isReservationResourceVisible(KIV, reservation) ? reservation.resourceid : undefined;
+
 /** The search with the same service, doctor and place; nothing when a portal does not know the service. */
 export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
-  const { typologyid, activityid, resourceid, areaid, portal_insuranceid, province, region } = reservation;
+  const { typologyid, activityid, areaid, portal_insuranceid, province, region } = reservation;
+  const resourceid = doctorOf(KIV, reservation);
   const isPortal = KIV.config.isPortalInstance();
   if (isPortal && empty(activityid)) return undefined;
   const { config } = KIV;
@@ -46,7 +52,7 @@ export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | 
   const criteria = Object.entries({
     typologyid,
     activityid,
-    resourceid,
+    ...(resourceid !== undefined && { resourceid }),
     areaid,
     insuranceid,
     ...(config.isSettingOn("activateProvincesResearch") &&
@@ -60,8 +66,8 @@ export async function searchAgain(KIV: Kiv, reservation: ReservationFields): Pro
   const route = searchRoute(KIV, reservation);
   if (!KIV.isFromKEZ111()) {
     const patient = patientOf(KIV, reservation);
-    const { activityid, resourceid, areaid, insuranceid } = reservation;
-    leaveLink(KIV, { activityid, resourceid, areaid, insuranceid });
+    const { activityid, areaid, insuranceid } = reservation;
+    leaveLink(KIV, { activityid, resourceid: doctorOf(KIV, reservation), areaid, insuranceid });
     const isRelatives = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
     KIV.changePage("search", route && isRelatives ? `${route}&userid=${pathSegment(patient)}` : route);
     return;
