@@ -1,8 +1,13 @@
-import type { Bridge, LocationPermission } from "./bridge.ts";
-import { browserDialogs } from "./browser-dialogs.ts";
+import type { Bridge, Dialogs, LocationPermission } from "./bridge.ts";
 import { browserWindows } from "./browser-windows.ts";
 
 const EXPIRED = "; path=/; expires=Thu, 01 Jan 1970 00:00:00 GMT";
+
+/** Only the phone app asks in this way. */
+const browserDialogs: Dialogs = {
+  alert: async (dialog) => (await import("./browser-dialogs.ts")).browserDialogs.alert(dialog),
+  confirm: async (dialog) => (await import("./browser-dialogs.ts")).browserDialogs.confirm(dialog),
+};
 
 const askForPosition = () =>
   new Promise<LocationPermission>((resolve) => {
