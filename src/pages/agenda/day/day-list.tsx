@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { Fragment, useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -79,7 +79,7 @@ function useBeginAtNext(KIV: Kiv, isDrawn: boolean, userid = ""): void {
 export function AgendaDayList() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
-  const { items, isFetching, hasFailed, failure, querystring } = useAgenda((state) => state.reservations);
+  const { items, isFetching, hasFailed, failure, querystring, today } = useAgenda((state) => state.reservations);
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const groups = useMemo(() => groupByDay(KIV, items, onlyOwn), [KIV, items, onlyOwn]);
   const leftOut = countLeftOut(KIV, items, onlyOwn);
@@ -104,19 +104,22 @@ export function AgendaDayList() {
     const noneOwn = `${t("Kiv Agenda None Own")} ${wayToOthers}`;
     return <StateCard icon="MagnifyingGlassLight" text={leftOut > 0 ? noneOwn : none} />;
   }
-  return (
-    <>
-      {leftOut > 0 && (
+  // Above it a long list begins out of sight.
+  const firstToCome = groups.find(({ date }) => !isPastDay(KIV, date, today)) ?? groups[0];
+  return groups.map((group) => (
+    <Fragment key={group.date}>
+      {leftOut > 0 && group === firstToCome && (
         <UiText color="text_light">
           {t("Kiv Agenda Left Out", [leftOut])} {wayToOthers}
         </UiText>
       )}
-      {groups.map((group) => (
-        <Day key={group.date} group={group} nextResid={next?.resid} />
-      ))}
-    </>
-  );
+      <Day group={group} nextResid={next?.resid} />
+    </Fragment>
+  ));
 }
+
+const isPastDay = (KIV: Kiv, date: string, today: string | undefined): boolean =>
+  today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
 
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
   const KIV = useKiv();
@@ -125,7 +128,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
   const count = reservations.length;
   const today = useAgenda((state) => state.reservations.today);
   const unsaved = unsavedNotes(KIV);
-  const isPast = today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
+  const isPast = isPastDay(KIV, date, today);
   return (
     <section className={classes("qv-agenda__day", isPast && "qv-agenda__day--past")}>
       <h2 className="qv-agenda__heading">
