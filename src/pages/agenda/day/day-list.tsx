@@ -104,7 +104,7 @@ export function AgendaDayList() {
     const noneOwn = `${t("Kiv Agenda None Own")} ${wayToOthers}`;
     return <StateCard icon="MagnifyingGlassLight" text={leftOut > 0 ? noneOwn : none} />;
   }
-  // Above it a long list begins out of sight.
+  // A patient's list opens at what is to come: nobody would see it further up.
   const firstToCome = groups.find(({ date }) => !isPastDay(KIV, date, today)) ?? groups[0];
   return groups.map((group) => (
     <Fragment key={group.date}>
