@@ -170,8 +170,11 @@ test("at a kiosk nobody is asked beside the open frame of a payment provider, wh
   await run.pass(31);
   await number.pressSequentially(" 0000 1000");
   expect(await question.count()).toBe(0);
-  // Without it she is a person like any other.
+  // Whoever turns from it to the page after so long may be the next person.
   await page.getByRole("button", { name: /^Back/ }).first().click();
+  await question.getByRole("button", { name: "I am still here" }).click();
+  await question.waitFor({ state: "detached" });
+  // Without it she is a person like any other.
   await run.pass(181);
   await question.waitFor();
 });

@@ -50,6 +50,10 @@ export function watchVisitors(KIV: Kiv): void {
     if (KIV.isMaintenanceMode) return;
     const mayBeAnswered = Date.now() - touchedAt < ANSWERS_COME;
     if (isProviderOpen(KIV) || asksItself(KIV) || (mayBeAnswered && isUnderWay(KIV))) return askIn(TIME_TO_ANSWER);
+    showQuestion();
+  };
+  const showQuestion = () => {
+    rest();
     isAsking = true;
     const end = Date.now() + TIME_TO_ANSWER;
     // The question covers the page until the next person's turn has begun.
@@ -65,8 +69,15 @@ export function watchVisitors(KIV: Kiv): void {
     };
   };
 
+  const touch = () => {
+    if (isAsking) return;
+    // It may be the next person who turns from the frame of the one before to the page.
+    if (Date.now() - touchedAt > PATIENCE && isProviderOpen(KIV)) showQuestion();
+    else wait();
+  };
+
   for (const type of ["pointerdown", "keydown", "wheel"]) {
-    window.addEventListener(type, () => isAsking || wait(), { capture: true, passive: true });
+    window.addEventListener(type, touch, { capture: true, passive: true });
   }
   KIV.vent.on("session:reset", rest);
   // Drafts outlive a new start of the app, such as for another language.
