@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -125,6 +125,16 @@ test.each(sizes)("on %s a coupon changes the price online, and goes again withou
   await hook(page, "coupon-remove-icon").click();
   await page.getByPlaceholder("Coupon code").waitFor();
   expect(await online.innerText()).toBe("Pay online now");
+
+  // Enlarged twofold, a window has room for half as much: nobody types behind the bar with the button.
+  await page.setViewportSize({ width: Math.max(320, viewport.width / 2), height: viewport.height / 2 });
+  const field = page.getByPlaceholder("Coupon code");
+  for (const before of ["h1", "[data-e2eid=summary-book-btn]"]) {
+    await page.locator(before).first().scrollIntoViewIfNeeded();
+    await field.focus();
+    await expect.poll(() => isSeen(field)).toBe(true);
+    await field.blur();
+  }
 });
 
 /** A tap that follows at once counts as part of a double tap, which begins when the page is drawn. */
@@ -157,7 +167,8 @@ test("a questionnaire is answered on the page", async () => {
   // A press that follows at once counts as a second tap on the button that has opened it.
   await page.locator(".ui-dialog__shield").waitFor({ state: "detached" });
   await done.click();
-  await page.getByText("Questionnaire completed").waitFor();
+  await page.getByRole("status").getByText("Questionnaire completed").waitFor();
+  await page.locator(":focus").getByText("Questionnaire completed").waitFor();
   await bookButton(page).click();
   await page.waitForURL(/reservations\/.*print\/\d+/);
 });

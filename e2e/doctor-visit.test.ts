@@ -239,6 +239,13 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   await page.getByText("Monday 2 March, 09:00").waitFor();
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
+  await page.getByRole("button", { name: "The day after" }).click();
+  await page
+    .getByRole("status")
+    .getByText(/^Thursday 5 February: /)
+    .waitFor();
+  await page.getByRole("button", { name: "The day before" }).click();
+  await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
 
   // The list that she prints has everybody on it, wherever the page was scrolled to.
   await page.setViewportSize({ width: 1280, height: 500 });

@@ -86,6 +86,10 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   expect(await hook(page, "summary-book-btn").isEnabled()).toBe(false);
   await button(page, "Try again").click();
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
+  // On a low screen, too, and however far the page has scrolled.
+  await page.setViewportSize({ width: 1280, height: 600 });
+  await page.mouse.wheel(0, 2000);
+  await expect.poll(() => isSeen(page.locator(".qv-summary__book").getByText("born 14/02/1983"))).toBe(true);
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
   await page.getByText("The appointment is booked.").waitFor();

@@ -4,6 +4,7 @@ import { pageGlobals } from "../start/globals.ts";
 import { keepFieldInView } from "./field-in-view.ts";
 import { keepFirstTap } from "./first-tap.ts";
 import { keepFocus } from "./focus-keeper.ts";
+import { watchHeaderHeight } from "./focus-room.ts";
 import { watchReturns } from "./returns.ts";
 import { askBeforeClosing } from "./unsaved-words.ts";
 
@@ -25,6 +26,7 @@ function watchKeyboard(): void {
 
 /** Keeps what somebody uses before their eyes and under their keys. It comes after the first page. */
 export function watchUse(KIV: Kiv): void {
+  watchHeaderHeight();
   keepFieldInView();
   keepFirstTap();
   keepFocus(KIV);

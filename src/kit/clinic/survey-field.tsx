@@ -56,6 +56,8 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
       const message = data as SurveyMessage;
       if (isOn(message.surveyCompleted)) {
         onCompleted.current?.(message.respData);
+        // Gone with the focus in it, the frame would leave none for the page.
+        frame.current.blur();
         setCompleted(true);
         setOpen(false);
       }
@@ -88,13 +90,15 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
       <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
       {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
-      {completed ? (
-        <UiActionRow icon="CheckSolid">{t("KIV Summary Survey Completed")}</UiActionRow>
-      ) : (
-        <UiActionRow icon="ClipboardLight" onClick={show}>
-          {t("KIV Summary Take Me To Survey")}
-        </UiActionRow>
-      )}
+      <div role="status">
+        {completed ? (
+          <UiActionRow icon="CheckSolid">{t("KIV Summary Survey Completed")}</UiActionRow>
+        ) : (
+          <UiActionRow icon="ClipboardLight" onClick={show}>
+            {t("KIV Summary Take Me To Survey")}
+          </UiActionRow>
+        )}
+      </div>
       {error && <FieldError>{error}</FieldError>}
       <UiDialog
         open={open}

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiText, useKiv } from "../../../kit/index.ts";
@@ -9,6 +10,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import type { AgendaApp } from "../index.ts";
 import { AgendaDateHeader } from "./date-header.tsx";
 import { AgendaDayList } from "./day-list.tsx";
+import { groupByDay } from "./groups.ts";
 import {
   fetchReservationsIfNeeded,
   listsOwnBookings,
@@ -44,8 +46,23 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
         <AgendaPatientSearch />
       </div>
       <AgendaDayList />
+      <p className="qv-visually-hidden" role="status">
+        <ShownDay />
+      </p>
     </div>
   );
+}
+
+/** Whoever steps to another day stays on the arrow, and hears what has come. */
+function ShownDay() {
+  const KIV = useKiv();
+  const { items, isFetching, hasFailed, querystring } = useAgenda((state) => state.reservations);
+  const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
+  const { start_date } = querystring;
+  if (isFetching || hasFailed || !start_date) return null;
+  const count = groupByDay(KIV, items, onlyOwn).flatMap(({ reservations }) => reservations).length;
+  const visits = count > 0 ? t("Kiv Agenda Count", [count]) : t("Kiv Resource Agenda No Appointments");
+  return `${formatWeekdayDayMonth(KIV, start_date)}: ${visits}`;
 }
 
 /** A chosen patient takes the place of the day; without one it is today again. */

@@ -7,4 +7,4 @@ export {
   RequiredFieldsNote,
   WaitingListCheckbox,
 } from "./notices.tsx";
-export { OperatorPatientSection } from "./operator-patient.tsx";
+export { BookedPatient, OperatorPatientSection } from "./operator-patient.tsx";

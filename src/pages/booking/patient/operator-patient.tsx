@@ -2,7 +2,13 @@ import { useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { getPatient, isPatientMissing, setSelectedUser, UNKNOWN_PATIENT } from "../../../kit/clinic/patient-search.ts";
+import {
+  getPatient,
+  isPatientMissing,
+  type PatientSearchRow,
+  setSelectedUser,
+  UNKNOWN_PATIENT,
+} from "../../../kit/clinic/patient-search.ts";
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
@@ -160,6 +166,23 @@ function InsuranceNotice() {
   );
 }
 
+/** Beside the button, which stays in sight while the page scrolls on to what else is asked. */
+export function BookedPatient() {
+  const patient = useAvailabilities(({ bookingData, searchPatient }) =>
+    empty(bookingData.userid) ? undefined : searchPatient.selectedUser?.raw,
+  );
+  if (!patient) return null;
+  return (
+    <div className="qv-staff-who">
+      <PatientName patient={patient} />
+    </div>
+  );
+}
+
+const PatientName = ({ patient }: { patient: PatientSearchRow["raw"] }) => (
+  <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+);
+
 function PatientCard() {
   const KIV = useKiv();
   const patient = useAvailabilities((state) => state.searchPatient.selectedUser?.raw);
@@ -171,7 +194,7 @@ function PatientCard() {
     <div className="js-no-required-validation" data-e2eid="summary-patient">
       <UiActionRow icon={edit ? "PenSolid" : "UserDoctorLight"} onClick={edit}>
         <div className="qv-staff-who">
-          <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+          <PatientName patient={patient} />
         </div>
         {!empty(patient.idnumber) && <UiText color="text_light">{patient.idnumber}</UiText>}
         {!empty(patient.phone) && !hidesContacts(KIV) && <UiText color="text_light">{patient.phone}</UiText>}

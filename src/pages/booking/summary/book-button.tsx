@@ -11,6 +11,7 @@ import type { Availability } from "../../../visit/slot.ts";
 import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert.ts";
+import { BookedPatient } from "../patient/index.ts";
 import { isCardMissing, isPrepaymentDue, isPriceVisible, prepaymentOf, priceInMode } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
 import { slotTitle } from "./slot-texts.ts";
@@ -21,6 +22,7 @@ export function BookButton() {
   return (
     <div className={`${PLACE} qv-summary__book`}>
       <RetryInsertDialog />
+      <BookedPatient />
       <ButtonForPayment />
     </div>
   );

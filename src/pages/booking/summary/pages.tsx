@@ -47,7 +47,7 @@ function BookingForm() {
       <UiDivider />
       <WaitingListCheckbox />
       <AnnouncementsSection />
-      {KIV.isAdminLoggedIn() ? <OperatorPatientSection /> : <BookForSection />}
+      {!KIV.isAdminLoggedIn() && <BookForSection />}
       {isPrescriptionMissing && <UiNotice type="warning">{t("Kiv Prescription Left Out")}</UiNotice>}
       <InsuranceCardNumber />
       <CommunicationContactsSection />
@@ -63,6 +63,7 @@ function BookingForm() {
 export function SummaryPage() {
   const KIV = useKiv();
   const cannotPay = useAvailabilities((state) => isUnpayable(KIV, state.selectedAvailabilities));
+  const isStaff = KIV.isAdminLoggedIn() && !cannotPay;
   return (
     <div className="qv-summary">
       <ChangeSlotLink />
@@ -72,6 +73,8 @@ export function SummaryPage() {
       {/* Nobody books what they cannot pay. */}
       {cannotPay && <UiNotice type="warning">{t("Kiv Prepayment Barred")}</UiNotice>}
       <div className="qv-summary__sections" data-e2eid="summary-info-container">
+        {/* First, where a patient can be searched for with room for all of that name. */}
+        {isStaff && <OperatorPatientSection />}
         <SummaryInfo />
         {!cannotPay && <BookingForm />}
       </div>

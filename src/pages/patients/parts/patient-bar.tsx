@@ -2,7 +2,6 @@ import { useEffect, useRef } from "react";
 import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { useHeaderHeight } from "../../../staff/header-height.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { bookForPatient, here } from "../bookings.ts";
@@ -14,7 +13,6 @@ export function PatientBar() {
   const KIV = useKiv();
   const card = useConsole((state) => state.user.data);
   const hidesEdit = useConsole((state) => state.global.hideEditPatient);
-  useHeaderHeight();
   const { memberid = "", segments_info = [] } = card;
   const who = useRef<HTMLDivElement>(null);
   const isChosen = useConsole((state) => Boolean(state.searchPatient.selectedUser));

@@ -16,7 +16,6 @@ import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
 import { registerIcons } from "../../../shell/icons.ts";
 import { currentAppointment } from "../../../staff/current-appointment.ts";
-import { watchHeaderHeight } from "../../../staff/header-height.ts";
 import { isForOthersToChange } from "../../../staff/rights.ts";
 import { wayToVisit } from "../../../staff/visit-under-way.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
@@ -65,8 +64,6 @@ export class PrintView extends View {
     Object.assign(pageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
     this.listenTo(reservation, "change", () => this.render());
   }
-
-  private endWatch: (() => void) | undefined;
 
   private get toVisit() {
     const { app, reservation } = this;
@@ -124,7 +121,6 @@ export class PrintView extends View {
     const { KIV } = this;
     KIV.trigger("showBack", true, this.goBack, this);
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
-    this.endWatch = watchHeaderHeight();
     this.listenTo(KIV, "reservations:checkin:done", this.markCheckedIn);
     this.listenTo(KIV, "data:changed", (data) => void (data === "appointments" && this.refresh()));
     this.listenTo(KIV, "data:aged", this.refresh);
@@ -133,7 +129,6 @@ export class PrintView extends View {
   }
 
   override onDestroy(): void {
-    this.endWatch?.();
     if (!this.KIV.isLoggedIn()) this.setHeaderControls("");
   }
 
