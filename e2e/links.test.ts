@@ -85,6 +85,13 @@ test("whoever has just signed on is signed in, also where somebody else still wa
   await page.getByText("You are now signed in to the account of Anna Rinaldi.").waitFor();
   await main.getByText("Anna Rinaldi").waitFor();
   expect(new URL(page.url()).hash).toBe("#profile/edit");
+
+  const next = await app.open("#login", phone);
+  await app.signIn(next, "petra.lenz");
+  await next.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  await next.context().clearCookies();
+  await next.goto(`${app.platform.url}/kiv/index.php?sessionid=${sessionid}#profile/edit`);
+  await next.getByText("You are now signed in to the account of Anna Rinaldi.").waitFor();
 });
 
 test.each([
@@ -368,4 +375,24 @@ test.each([
   const page = await app.open(address, phone);
   await app.signIn(page);
   await page.getByRole("main").or(page.getByRole("alert")).getByText(text).first().waitFor();
+});
+
+test("a phone that has ended the app says the next morning what became of a booking without an answer", async () => {
+  const page = await app.open("#maintenance", phone);
+  await playShell(page);
+  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
+  await hook(page, "availabilities-slot-btn").last().click();
+  await hook(page, "summary-book-btn").waitFor();
+  await page.route(/\/reservations\?/, (route) => route.abort());
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Please do not book it again").waitFor();
+  const context = page.context();
+  await page.close();
+  await app.pass(9 * 3600);
+  const next = await context.newPage();
+  await playShell(next);
+  await next.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);
+  await next.getByText("Nothing has been booked").waitFor();
 });

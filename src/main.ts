@@ -7,6 +7,7 @@ import { handleSchemaUrl } from "./services/deep-links.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
 import { commonViews } from "./shell/common-views.ts";
 import { templateModule } from "./shell/page-helpers.ts";
+import { isMobileApp } from "./utilities/browser.ts";
 
 const KIV = assembleKiv({
   pages,
@@ -31,8 +32,11 @@ const KIV = assembleKiv({
       if (KIV.getLoggedUserId() === person) return;
       person = KIV.getLoggedUserId();
       for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
-      if (!KIV.localStorage.get("changes")?.length) return;
-      import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV), KIV.log);
+      const hasChanges = KIV.localStorage.get("changes")?.length;
+      // A phone ends the app, and what its window remembers, when it likes.
+      const wasEnded = !hasChanges && isMobileApp() && KIV.permanentLocalStorage.get("bookings_without_answer")?.length;
+      if (!hasChanges && !wasEnded) return;
+      import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV, Boolean(wasEnded))).catch(KIV.log);
     };
     KIV.vent.on("session:set", goOn).on("session:reset", () => {
       person = null;

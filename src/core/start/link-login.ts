@@ -151,6 +151,8 @@ function onceSignedIn(KIV: Kiv, react: () => void): void {
   KIV.once("page:opening", () => KIV.vent.off("session:set", react));
 }
 
+export const tellWhoComes = (KIV: Kiv): void => onceSignedIn(KIV, tellWhoseAccount(KIV));
+
 function login(KIV: Kiv, link: PendingLink, relative: Partial<UserFields> | null = null): Promise<boolean> {
   const { ots_token, sessionid, automatic_login, hidden_login } = link;
   const data = empty(ots_token) ? { sessionid } : { ots_token };
@@ -159,7 +161,7 @@ function login(KIV: Kiv, link: PendingLink, relative: Partial<UserFields> | null
 
 /** For a link that reaches the phone app while it runs. */
 export function loginByAppLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
-  onceSignedIn(KIV, tellWhoseAccount(KIV));
+  tellWhoComes(KIV);
   return login(KIV, link);
 }
 
@@ -180,7 +182,7 @@ function putListBehind(): void {
 export async function loginByLink(KIV: Kiv, link: PendingLink): Promise<boolean> {
   // Back from a sign-on that began in this window, which knows what its person was about to do.
   const isBack = isSameVisitor(KIV.localStorage.take("signsOnSince"));
-  if (!isBack) onceSignedIn(KIV, tellWhoseAccount(KIV));
+  if (!isBack) tellWhoComes(KIV);
   if (!link.hidden_login) {
     if (!isBack) rememberLinkedPage(KIV);
     // What somebody else was about to do here goes with them, and would take the page of this link along.

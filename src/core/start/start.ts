@@ -167,6 +167,8 @@ export function startMembers(KIV: Kiv): StartMembers {
     if (KIV.isMaintenanceMode) return KIV.config;
     await resumeSession();
     const isVisitor = !KIV.isLoggedIn();
+    const mayBeOther = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
+    if (mayBeOther) (await KIV.retryLoad(loadLinkLogin)).tellWhoComes(KIV);
     settleSession(loginData);
     if (hasGivenWayToLink(KIV)) return KIV.config;
     if (isLinkSession(KIV)) await (await KIV.retryLoad(loadLinkLogin)).settleLinkSession(KIV);

@@ -27,7 +27,7 @@ function aboutBooking(KIV: Kiv, booking: Booking): string {
 }
 
 /** Another try may be at another time. */
-const bookingMatter = (userid: unknown): string => `booking:${userid}`;
+export const bookingMatter = (userid: unknown): string => `booking:${userid}`;
 
 export const bookingInLedger = (KIV: Kiv, booking: Booking) => ({
   matter: bookingMatter(booking.bookingData.userid),
