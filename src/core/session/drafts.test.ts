@@ -2,7 +2,15 @@ import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { noteLeftPage } from "../page/left-page.ts";
 import { fakeKiv } from "../testing.ts";
-import { forgetDraft, handDraftsOver, keepDraft, readDraft, takeDraftsBack, UNWRITTEN } from "./drafts.ts";
+import {
+  forgetDraft,
+  forgetSentDraft,
+  handDraftsOver,
+  keepDraft,
+  readDraft,
+  takeDraftsBack,
+  UNWRITTEN,
+} from "./drafts.ts";
 import { StorageModel } from "./storage.ts";
 import { type Sections, WindowStore } from "./window-store.ts";
 
@@ -54,8 +62,13 @@ it("keeps the form that stands on a kiosk for the next start only, and writes it
   expect([readDraft(next, "registration"), readDraft(next, "relative")]).toEqual([typed, {}]);
   expect(readDraft(next, "registration")).toEqual({});
   handDraftsOver(next);
-  expect(readDraft(await start("1"), "registration")).toEqual(typed);
+  const last = await start("1");
+  expect(readDraft(last, "registration")).toEqual(typed);
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("Ana");
+
+  forgetSentDraft(last, "registration", typed);
+  handDraftsOver(last);
+  expect(readDraft(await start("1"), "registration")).toEqual({});
 });
 
 it("writes the words to a doctor to no store, save on the way to the next start", async () => {

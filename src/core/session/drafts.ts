@@ -98,5 +98,6 @@ export function forgetDraft(KIV: Kiv, name: string): void {
 
 /** What was sent is stored. Other words that were typed since stay. */
 export function forgetSentDraft(KIV: Kiv, name: string, sent: object = {}): void {
-  if (JSON.stringify(readDraft(KIV, name)) === JSON.stringify(sent)) forgetDraft(KIV, name);
+  const { values = {} } = placeOf(KIV, name).get("drafts")?.[name] ?? {};
+  if (JSON.stringify(values) === JSON.stringify(sent)) forgetDraft(KIV, name);
 }

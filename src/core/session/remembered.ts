@@ -205,6 +205,8 @@ interface SessionValues {
   sessionBehindLink: string;
   /** True, or the time at which the code was last sent. */
   loginCodePending: true | number;
+  /** When somebody without an account has last begun anew, in whatever window. */
+  OneTimeUserCountdownKillSession: number;
   /** What the phone app signs in with. */
   login_data: LoginData;
   /** Where the code for it has gone. */

@@ -42,6 +42,20 @@ describe("a one-time user", () => {
     ]);
   });
 
+  test("stays for as long as they go on in another window, and hears once each time that it is nearly over", async () => {
+    const { KIV, signIn } = sessionKiv({ answers: { logout: OK } });
+    const warned = vi.fn();
+    KIV.on("one-visit:ending", warned);
+    signIn(oneTimeUser);
+    KIV.startCountdownKillSession();
+    await vi.advanceTimersByTimeAsync(1_190_000);
+    KIV.permanentLocalStorage.set("OneTimeUserCountdownKillSession", Date.now() / 1000);
+    await vi.advanceTimersByTimeAsync(1_199_000);
+    expect([KIV.isLoggedIn(), warned.mock.calls.length]).toEqual([true, 2]);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(KIV.isLoggedIn()).toBe(false);
+  });
+
   test.each([
     ["refuses", { logout: { result: "ERROR" as const, msg: "No" } }],
     ["cannot be reached", {}],

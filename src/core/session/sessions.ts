@@ -96,19 +96,24 @@ function oneTimeSession(KIV: Kiv) {
     startCountdownKillSession(isAnew = false) {
       if (!KIV.isOneTimeUser() || (KIV.OneTimeUserCountdownKillSession !== null && !isAnew)) return;
       clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
-      let start = isAnew ? 0 : Number(KIV.localStorage.get(SESSION_START)) || 0;
-      if (!start) {
-        start = seconds();
-        KIV.localStorage.set(SESSION_START, start);
+      const { localStorage: own, permanentLocalStorage: shared } = KIV;
+      if (isAnew || !own.has(SESSION_START)) {
+        const start = seconds();
+        own.set(SESSION_START, start);
+        shared.set(SESSION_START, start);
       }
-      const end = start + constants.OTU_SESSION_DURATION;
-      const runAt = (moment: number, action: () => void) => {
-        KIV.OneTimeUserCountdownKillSession = setTimeout(action, Math.max(0, moment - seconds()) * 1000);
+      const look = (toldOf?: number) => {
+        // The person may be at it in another window.
+        const start = Math.max(Number(own.get(SESSION_START)) || 0, shared.get(SESSION_START) ?? 0);
+        const end = start + constants.OTU_SESSION_DURATION;
+        const left = end - seconds();
+        if (left <= 0) return void KIV.killOneTimeSession(true);
+        const isNear = left <= WARNING;
+        const wait = 1000 * (isNear ? left : left - WARNING);
+        KIV.OneTimeUserCountdownKillSession = setTimeout(look, wait, isNear ? end : undefined);
+        if (isNear && toldOf !== end) KIV.trigger("one-visit:ending", end);
       };
-      runAt(end - WARNING, () => {
-        runAt(end, () => KIV.killOneTimeSession(true));
-        KIV.trigger("one-visit:ending", end);
-      });
+      KIV.OneTimeUserCountdownKillSession = setTimeout(look);
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
       // A message says that another limit has ended the session.
