@@ -115,6 +115,9 @@ test("whoever refuses an earlier time keeps the visit, and hears of no cancellat
   await page.getByText("Confirmed", { exact: true }).waitFor();
   offered.replaceable_resid = replaceable_resid;
   await page.reload();
+  const beside = await app.openBeside(page, "#reservations/userid/1001/print/7048");
+  const take = button(beside, "Take the earlier time");
+  await take.waitFor();
 
   await refuse.click();
   const dialog = page.getByRole("dialog");
@@ -128,6 +131,9 @@ test("whoever refuses an earlier time keeps the visit, and hears of no cancellat
   // What was refused is no place to come back to.
   await page.goBack();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  // A window that still offers it must not call it taken.
+  await take.click();
+  await beside.getByText("This time is no longer free.").waitFor();
 });
 
 test.each(["the appointment", "the question before a cancellation", "other free times"])(

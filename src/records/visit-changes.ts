@@ -55,11 +55,11 @@ export const confirmation: ChangeKind<Visit, ReservationFields> = {
   look: (KIV, visit) => lookAt(KIV, visit, isReservationUserConfirmed),
 };
 
-/** The later appointment is given back in whose place this one was offered. */
+/** The later appointment is given back in whose place this one was offered. An offer that was refused replaces none. */
 export const replacement: ChangeKind<Visit, ReservationFields> = {
   name: "replacement",
   touches: "appointments",
-  look: (KIV, visit) => lookAt(KIV, visit, ({ replaceable_resid }) => empty(replaceable_resid)),
+  look: (KIV, visit) => lookAt(KIV, visit, (now) => empty(now.replaceable_resid) && !isReservationCancelled(now)),
 };
 
 type Start = Pick<ReservationFields, "start_date" | "startTime">;
