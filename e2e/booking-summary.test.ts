@@ -146,6 +146,11 @@ async function tapsAreMeant() {
 test.each(sizes)("on %s nobody agrees to a prepayment by tapping twice", async (_, viewport) => {
   const page = await openSummary(104, viewport);
   await page.getByText("Pay in advance").first().waitFor();
+  await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+  await hook(page, "coupon-redeem").click();
+  await hook(page, "coupon-remove-icon").waitFor();
+  // There is no other way to pay.
+  expect(await hook(page, "coupon-message").count()).toBe(0);
   await bookButton(page).dblclick();
   await hook(page, "summary-book-dialog-proceed").waitFor();
   await expectNoBarriers(page);

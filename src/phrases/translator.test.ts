@@ -81,3 +81,14 @@ test("the clinic's own wording wins over ours for staff and for one of something
   expect(t("Visits", [1])).toBe("A single visit");
   tellApartStaff(() => false);
 });
+
+test("a clinic of customers speaks of no patients, on any page", async () => {
+  vi.stubGlobal("fetch", async () =>
+    Response.json({ "Register User": "Nuovo paziente", Results: "I referti dei pazienti", Patient: "Patients" }),
+  );
+  expect(await loadPhrases({ lang: "it", instanceType: "beauty" })).toEqual({
+    "Register User": "Nuovo cliente",
+    Results: "I risultati dei clienti",
+    Patient: "Customers",
+  });
+});

@@ -64,13 +64,24 @@ test.each<[string, ShellState, string]>([
   ["a desktop gathers the information pages elsewhere", {}, `${desktopPages} findDoctor findLocation`],
   [
     "a phone shows them in the menu, when they have an address",
-    { config: phone, settings: { menuConfiguration: menuOf(everyPage, { blog: { url: "https://blog.example" } }) } },
+    {
+      config: phone,
+      settings: {
+        adminPhone: "555",
+        menuConfiguration: menuOf(everyPage, { blog: { url: "https://blog.example" } }),
+      },
+    },
     `${desktopPages} talkToDoctor blog findDoctor findLocation ${ownPages}`,
   ],
   [
     "a tablet with the phone layout has no other place for them",
-    { config: { ...phone, isIpad: yes } },
+    { config: { ...phone, isIpad: yes }, settings: { kivContactsDescription: "Call 555" } },
     `${desktopPages} talkToDoctor findDoctor findLocation ${ownPages}`,
+  ],
+  [
+    "a clinic that says nowhere how to reach it has no page for that",
+    { config: phone, settings: { menuConfiguration: menuOf("search info") } },
+    "search login languageChoice",
   ],
   [
     "a one-time user can only end the session",

@@ -11,7 +11,7 @@ import {
   useAvailabilitiesDispatch,
   useStoreAction,
 } from "../../../visit/store/index.ts";
-import { hasOnlinePriceDetails } from "../rules.ts";
+import { hasOnlinePriceDetails, isPaymentCompulsory } from "../rules.ts";
 import { deleteCoupon, validateCoupon } from "./coupon.ts";
 import "./coupon-box.css";
 
@@ -85,7 +85,7 @@ function AppliedCoupon() {
           <UiIcon name="TrashCanLight" color="danger" size="medium" />
         </button>
       </div>
-      {hasOnlinePriceDetails(slot) && toCents(slot.online_activityPrice) > 0 && (
+      {hasOnlinePriceDetails(slot) && !isPaymentCompulsory(slot) && toCents(slot.online_activityPrice) > 0 && (
         // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
         <UiText color="text_light" dangerouslySetInnerHTML={t("Coupon Pay Only")} e2eid="coupon-message" />
       )}

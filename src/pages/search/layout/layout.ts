@@ -62,12 +62,20 @@ export class SearchAvailabilitiesLayout extends View {
     return this.isMultiple ? (this.KIV.searchObjects?.length ?? 0) : 0;
   }
 
+  /** The only doctor or place there is settles the first question, and the next one is what is asked. */
+  private get title(): string {
+    const { entity } = this.KIV.SearchApp;
+    const isSettled = this.find(`#${entity}_widget-region .one_solution`);
+    const asked = isSettled ? "activity" : entity;
+    return t(`Search Title ${asked}`);
+  }
+
   override data() {
     const { KIV } = this;
     return {
       kivHtmlSideboxSearch1: KIV.config.getInstanceConfig("kivHtmlSideboxSearch1"),
       kivHtmlSideboxBottom: KIV.config.getInstanceConfig("kivHtmlSideboxBottom"),
-      title: t(`Search Title ${KIV.SearchApp.entity}`),
+      title: this.title,
       isRestOptional: !laterTypes[KIV.SearchApp.entity ?? "activity"].some(KIV.config.isSearchWidgetCompulsory),
       tabs: searchTabs(KIV),
       centerInfo: this.centerInfo(),
@@ -140,6 +148,8 @@ export class SearchAvailabilitiesLayout extends View {
   }
 
   manageSearchButtonVisibility(isBlocked: boolean): void {
+    const title = this.find("#search-title");
+    if (title) title.textContent = this.title;
     if (this.isMultiple) {
       if (isBlocked || !this.KIV.searchRun.canAddMore()) this.hideAddAvailability();
       else this.showAddAvailability();
