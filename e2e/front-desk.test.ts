@@ -330,6 +330,11 @@ test.each(skins)(
     await page.goBack();
     await patientBar(page).getByText("Karin Moser").waitFor();
 
+    // Chosen with a click, left, and clicked again for the next caller.
+    await field.click();
+    await rows(page)
+      .first()
+      .click({ position: { x: 5, y: 5 } });
     await field.click();
     await page.keyboard.type("lenzz");
     expect(await field.inputValue()).toBe("lenzz");

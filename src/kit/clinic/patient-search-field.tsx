@@ -126,8 +126,9 @@ function SearchField(props: PatientSearchFieldProps) {
         value={selectedUser?.firstRow ?? text}
         onChange={(event) => type(event.target.value)}
         onMouseDown={(event) => {
-          // A second click, which is no double one, is for whoever wants to change the name.
-          if (!selectedUser || (clickedFor.current === selectedUser && event.detail < 2)) return;
+          // A second click, which is no double one, is for whoever wants to change the name and has not left the field.
+          const isSecond = clickedFor.current === selectedUser && event.currentTarget === document.activeElement;
+          if (!selectedUser || (isSecond && event.detail < 2)) return;
           clickedFor.current = selectedUser;
           // The browser would put the caret into a name that is selected already, and the next one would join it.
           event.preventDefault();
@@ -137,7 +138,7 @@ function SearchField(props: PatientSearchFieldProps) {
         onKeyDown={({ key }) => {
           if (key !== "Enter") return;
           entered.current = text;
-          if (isSearched && !selectedUser && patients.searched !== text) search(text);
+          if (isSearched && !selectedUser && (patients.searched !== text || patients.error)) search(text);
           else chooseOnly();
         }}
       />

@@ -197,6 +197,19 @@ test.each([
   }
 });
 
+test("Enter tries once more what has failed", async () => {
+  const { KIV, ajaxRest, store } = clinic();
+  ajaxRest.mockRejectedValueOnce(undefined);
+  const field = drawField(KIV, store);
+  fireEvent.change(field, { target: { value: "anna" } });
+  await wait(400);
+  screen.getByText(t("KIV Patient Search Failed"));
+  ajaxRest.mockResolvedValue(found("Anna"));
+  fireEvent.keyDown(field, { key: "Enter" });
+  await wait(0);
+  expect(field.value).toBe("Anna Rossi");
+});
+
 test("a patient who arrives late does not take the place of what is being typed", async () => {
   const { KIV, ajaxRest, store } = clinic();
   let answer = (_: ResponseEnvelope) => {};
