@@ -233,7 +233,7 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   await hook(page, "summary-book-btn").click();
   await page.getByText("Monday 2 March, 09:00").waitFor();
   // The patient is still in the room, and the note belongs to today's visit.
-  await page.getByRole("button", { name: "Back to the visit of Wed 4 February, 10:25" }).click();
+  await page.getByRole("button", { name: "Back to the visit of Jacopo Villa, Wed 4 February, 10:25" }).click();
   await page.getByText("Wednesday 4 February, 10:25").waitFor();
   await page.goBack();
   await page.getByText("Monday 2 March, 09:00").waitFor();

@@ -89,7 +89,7 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   memory: Partial<InMemory> & { toJSON(): undefined };
 
   /** From whose page a doctor went on to book the patient's next visit. */
-  visitUnderWay: Pick<ReservationFields, "resid" | "start_date" | "startTime"> | undefined;
+  visitUnderWay: (Pick<ReservationFields, "resid" | "start_date" | "startTime"> & { whom: string }) | undefined;
 
   // Sign-in and registration.
   /** Seconds: when somebody left for a page that signs them in and leads back here. */
