@@ -51,6 +51,15 @@ test("a visitor who signs in takes a message along from its own page only", asyn
   await other.getByRole("link", { name: "Help" }).click();
   await expect.poll(() => other.getByLabel("Name").inputValue()).toBe("Petra Lenz");
   expect(await other.getByLabel("Your message").inputValue()).toBe("");
+
+  await other.getByLabel("Your message").fill("I cannot find my bill.");
+  await other.getByRole("button", { name: /^Reason/ }).click();
+  await other.getByText("A bill", { exact: true }).click();
+  await other.getByRole("button", { name: "Send", exact: true }).click();
+  await other.getByRole("heading", { name: /We have your message/ }).waitFor();
+  // From the thanks the menu leads to another message.
+  await other.getByRole("link", { name: "Help" }).click();
+  await expect.poll(() => other.getByLabel("Your message").inputValue()).toBe("");
 });
 
 test("whoever loads the page anew while a message is on its way reads that it may have arrived", async () => {

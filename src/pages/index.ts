@@ -373,6 +373,7 @@ export const pages: PageTable = {
         menus: ["phone"],
         place: 120,
         label: "Support",
+        beginsAnew: true,
         icon: "qv-icon-envelope qv-customer-icon-support",
         route: "support",
         isOwnPlace: true,

@@ -21,7 +21,9 @@ export function register(KIV: Kiv): void {
   const showSupport = () =>
     KIV.executeAction(app.name, () => {
       const { memory } = KIV.localStorage;
-      const contactForm = memory.get("contactForm") ?? createContactStore(KIV);
+      const kept = memory.get("contactForm");
+      // Whoever opens the page again from its thanks has more to say, or is the next person at a kiosk.
+      const contactForm = kept && !kept.getState().support.showThumbsUp ? kept : createContactStore(KIV);
       memory.set({ contactForm });
       KIV.mainRegion.show(supportView(KIV, contactForm));
     });

@@ -59,7 +59,7 @@ export function buildRightMenu(KIV: Kiv, isHeld = false): RightMenu | null {
     leave: KIV.isKioskKiv() && Array.isArray(own) ? logout(KIV, "logout-button") : null,
     support:
       KIV.TM.isMenuPageVisibileForUserRole("support") && !canOnlyRegister
-        ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle" })
+        ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle", beginsAnew: true })
         : null,
     languages: isLanguageFixed ? null : (KIV.config.get("langs") ?? null),
     ...(hasAdditionalMenu(KIV) && {
