@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { noteLeaving } from "../navigation/leave-page.ts";
-import { keepDraft, NOTE, UNWRITTEN } from "../session/drafts.ts";
+import { keepDraft, NOTE, TALK_MESSAGE, UNWRITTEN } from "../session/drafts.ts";
 import { StorageModel } from "../session/storage.ts";
 import { type Sections, WindowStore } from "../session/window-store.ts";
 import { fakeKiv } from "../testing.ts";
-import { askBeforeClosing, TALK_MESSAGE } from "./unsaved-words.ts";
+import { askBeforeClosing } from "./unsaved-words.ts";
 
 const state = { isStaff: true, page: "agenda" };
 const KIV = fakeKiv({

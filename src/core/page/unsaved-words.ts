@@ -1,10 +1,7 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import { isAppLeaving, noteLeaving } from "../navigation/leave-page.ts";
-import { unsavedNotes } from "../session/drafts.ts";
-
-/** So begins the name of what is written in a conversation between patient and doctor. Its id follows. */
-export const TALK_MESSAGE = "talk-message-";
+import { TALK_MESSAGE, unsavedNotes } from "../session/drafts.ts";
 
 /** A doctor's notes, and answers to patients. */
 const hasUnsavedWords = (KIV: Kiv): boolean =>

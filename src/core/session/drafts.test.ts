@@ -8,6 +8,7 @@ import {
   handDraftsOver,
   keepDraft,
   readDraft,
+  TALK_MESSAGE,
   takeDraftsBack,
   UNWRITTEN,
 } from "./drafts.ts";
@@ -31,14 +32,18 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it("keeps a form for an hour, also through a reload", async () => {
+it("keeps a form for an hour, also through a reload, and an answer to a patient through the day", async () => {
   vi.useFakeTimers({ now: 0 });
   keepDraft(await start(), "relative", { fname: "Leo" });
   vi.setSystemTime(3_599_000);
   const KIV = await start();
   expect([readDraft(KIV, "relative"), readDraft(KIV, "other")]).toEqual([{ fname: "Leo" }, {}]);
+  const answer = `${UNWRITTEN}${TALK_MESSAGE}5`;
+  keepDraft(KIV, answer, { text: "Half a tablet" });
   vi.setSystemTime(3_600_000);
   expect(readDraft(KIV, "relative")).toEqual({});
+  vi.setSystemTime(8 * 3_600_000);
+  expect(readDraft(KIV, answer)).toEqual({ text: "Half a tablet" });
 });
 
 it("keeps nothing of a form that was sent", async () => {

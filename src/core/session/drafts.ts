@@ -30,8 +30,11 @@ export const NEW_RELATIVE = "relative-new";
 /** Drafts whose names begin so are what doctors write down about an appointment. Its id follows. */
 export const NOTE = "note-";
 
-/** Seconds. A doctor may be called away from a note, and comes back to it through the day. */
-const lasts = (name: string) => (name.startsWith(NOTE) ? 24 : 1) * 3600;
+/** So begins the name of what is written in a conversation between patient and doctor. Its id follows. */
+export const TALK_MESSAGE = "talk-message-";
+
+/** Seconds. A doctor may be called away from a note or an answer, and comes back to it through the day. */
+const lasts = (name: string) => (name.startsWith(NOTE) || name.includes(TALK_MESSAGE) ? 24 : 1) * 3600;
 
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";

@@ -164,6 +164,7 @@ test.each([
   ],
   ["no free times of a search", "availabilities", "query/reservationid%3D%26activityid%3D7", {}, "patients query/&"],
   ["a doctor's agenda", "agenda", "5/summary", { position: "resource" }, "agenda 5/summary"],
+  ["a doctor's conversation with a patient", "talk_doctor", "issue/5", { position: "resource" }, "talk_doctor issue/5"],
   ["the patient whose page the session has ended on", "patients", "user/42", {}, "patients user/42"],
   [
     "the patient's data being entered",

@@ -177,6 +177,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       const leadsBack =
         (["availabilities", "search"].includes(page) && isUnderWay) ||
         page === "agenda" ||
+        (page === "talk_doctor" && KIV.isResourceLoggedIn()) ||
         // A patient's data that were being entered when the session ended; a colleague may have no right to them.
         (page === "profile" && route.startsWith("profile/admin/") && mayUpdatePatients) ||
         (page === "patients" && !KIV.isResourceLoggedIn());

@@ -1,6 +1,6 @@
 import { type Id, itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { TALK_MESSAGE } from "../../../core/page/unsaved-words.ts";
+import { TALK_MESSAGE } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
