@@ -85,6 +85,12 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   return false;
 }
 
+/** In a frame whose stores the browser refuses nothing else tells that the window is the same. */
+const isReload = (): boolean => {
+  const [start] = performance.getEntriesByType("navigation");
+  return (start as PerformanceNavigationTiming | undefined)?.type === "reload";
+};
+
 /**
  * A link signs in once, for its own page and window. Its address stays in the browser's history, and whoever opens that,
  * or the app by itself, may be somebody else. A token that is still there signs in anew.
@@ -94,7 +100,8 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
  */
 export async function settleLinkSession(KIV: Kiv): Promise<void> {
   const { auth_mode, token, linkLedOn } = KIV.querystring;
-  const isOfWindow = !empty(token) || KIV.localStorage.has("openedByToken") || isSameVisitor(Number(linkLedOn));
+  const isOfWindow =
+    !empty(token) || KIV.localStorage.has("openedByToken") || isSameVisitor(Number(linkLedOn)) || isReload();
   if (empty(auth_mode) || !isOfWindow) return leaveLinkSession(KIV);
   if (!linkLedOn) return;
   dropFromAddress("linkLedOn");

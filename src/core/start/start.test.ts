@@ -128,6 +128,13 @@ describe("the session after a reload", () => {
     expect([KIV.config.has("sessionid"), KIV.config.has("logged_user")]).toEqual([false, false]);
   });
 
+  test("of a link goes on when a frame without stores is turned", async () => {
+    const entries = vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type: "reload" } as never]);
+    const { KIV } = await start({ query: { auth_mode: "from_kez111" }, start: ofLink });
+    entries.mockRestore();
+    expect(KIV.getSessionid()).toBe("s1");
+  });
+
   test.each<[string, Situation]>([
     ["leaves the address", { start: ok({ sessionid: "s9", logged_user: person() }) }],
     ["goes on without a cookie, too", { login: { ...ok(person()), sessionid: "s9" } }],
