@@ -45,7 +45,7 @@ class KioskLanding extends View {
         closed: "",
       }[this.payment],
       advice: [
-        this.payment === "unpaid" && t("Kiosk Pay From Home"),
+        this.payment === "unpaid" && t(this.KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
         isOpen && deadline !== undefined && t("Kiosk Payment Deadline", [deadline]),
       ]
         .filter(Boolean)
