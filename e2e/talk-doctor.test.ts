@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
-import { expectNoBarriers, isSeen, journeys, phone, sizes } from "./journey.ts";
+import { expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -82,6 +82,13 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   await page.getByRole("button", { name: "Back to conversations" }).click();
   await question.waitFor();
   await expect.poll(() => isSeen(question)).toBe(true);
+
+  // Signing out would take the answer along.
+  await page.getByRole("button", { name: "Menu" }).click();
+  await hook(page, "logout-button").click();
+  await page.getByRole("dialog").getByText("Your answer to a patient is not sent yet").waitFor();
+  await page.getByRole("button", { name: "Open the answer" }).click();
+  await expect.poll(() => page.getByLabel("Type a message").inputValue()).toBe("Half the dose");
 });
 
 test("an answer that came meanwhile stands there when the patient looks again, beside what was typed", async () => {

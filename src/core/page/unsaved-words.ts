@@ -1,12 +1,17 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import { isAppLeaving, noteLeaving } from "../navigation/leave-page.ts";
+import type { PageRoute } from "../navigation/page-route.ts";
 import { TALK_MESSAGE, unsavedNotes } from "../session/drafts.ts";
 
-/** A doctor's notes, and answers to patients. */
-const hasUnsavedWords = (KIV: Kiv): boolean =>
-  unsavedNotes(KIV).length > 0 ||
-  Object.keys(KIV.localStorage.memory.get("drafts") ?? {}).some((name) => name.includes(TALK_MESSAGE));
+/** Where staff go on with what they have not saved or sent: a doctor's note, or an answer to a patient. */
+export function unsavedWords(KIV: Kiv): PageRoute | undefined {
+  if (!KIV.isAdminLoggedIn()) return undefined;
+  const [note] = unsavedNotes(KIV);
+  if (note) return { page: "agenda", route: `agenda/${note}/summary` };
+  const answer = Object.keys(KIV.localStorage.memory.get("drafts") ?? {}).find((name) => name.includes(TALK_MESSAGE));
+  return answer ? { page: "talk_doctor", route: `talk_doctor/issue/${answer.split(TALK_MESSAGE)[1]}` } : undefined;
+}
 
 /**
  * What staff have written about a patient, or to one, ends with the window, so that the browser asks before it closes.
@@ -15,7 +20,7 @@ const hasUnsavedWords = (KIV: Kiv): boolean =>
 export function askBeforeClosing(KIV: Kiv): void {
   if (isMobileApp()) return;
   const ask = (event: BeforeUnloadEvent) => {
-    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !hasUnsavedWords(KIV)) return;
+    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !unsavedWords(KIV)) return;
     event.preventDefault();
     // Chrome before 119 asks for this only.
     event.returnValue = true;

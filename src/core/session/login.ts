@@ -11,13 +11,13 @@ import { askedPlace } from "../navigation/page-route.ts";
 import { isOnTheWay, setWayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
+import { unsavedWords } from "../page/unsaved-words.ts";
 import { explainException, isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
-import { unsavedNotes } from "./drafts.ts";
 import { keepOwnCookie } from "./frame-session.ts";
 import { endSession } from "./hand-over.ts";
 import { stopSigningInAnew, untilSignedInAnew } from "./phone-session.ts";
@@ -280,10 +280,10 @@ export function loginModule(KIV: Kiv): LoginModule {
     },
 
     async doLogout(stay = false, alert = null, isOver = false) {
-      const note = stay || isOver ? undefined : unsavedNotes(KIV)[0];
+      const unsaved = stay || isOver ? undefined : unsavedWords(KIV);
       // Whoever leaves a device without connection is signed out all the same.
-      const question = note && (await import("./note-question.ts").catch(KIV.log));
-      if (question && !(await question.mayLoseNote(KIV, note))) return false;
+      const question = unsaved && (await import("./words-question.ts").catch(KIV.log));
+      if (question && !(await question.mayLoseWords(KIV, unsaved))) return false;
       if (KIV.getLoginData()) {
         KIV.TM.blockLoading();
         await stopSigningInAnew(KIV);

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
-import { unsavedNotes } from "../../core/session/drafts.ts";
+import { unsavedWords } from "../../core/page/unsaved-words.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
 import type { SharedValues } from "../../core/session/remembered.ts";
@@ -55,8 +55,8 @@ export function sessionEnd(KIV: Kiv) {
       const store = KIV.permanentLocalStorage.attributes;
       if (store.sessionid) isOwn(store) ? KIV.refreshKIV() : giveWay(KIV, store);
       else if (store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
-      // Nobody was asked there about a note that a doctor is writing here.
-      else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedNotes(KIV).length > 0);
+      // Nobody was asked there about what a doctor is writing here.
+      else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedWords(KIV) !== undefined);
     },
   };
 }

@@ -1,17 +1,18 @@
 import { t } from "../../phrases/translator.ts";
-import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import type { PageRoute } from "../navigation/page-route.ts";
 
-/** Signing out takes along a note that its doctor has not saved. Answers whether to go on. */
-export function mayLoseNote(KIV: Kiv, resid: Id): Promise<boolean> {
+/** Signing out takes along a note that its doctor has not saved, or an answer not sent. Answers whether to go on. */
+export function mayLoseWords(KIV: Kiv, { page, route }: PageRoute): Promise<boolean> {
   const button = (id: string, phrase: string, look: string) =>
     `<button type="button" class="qv-button qv-button--${look}" id="${id}">${t(phrase)}</button>`;
-  const header = t("Note Unsaved");
-  const footer = `<div class="qv-flexend-container">${button("lose-note", "Log Out", "secondary")}${button("open-note", "Note Open", "primary")}</div>`;
+  const isNote = page === "agenda";
+  const header = isNote ? t("Note Unsaved") : t("Answer Unsent");
+  const footer = `<div class="qv-flexend-container">${button("lose-note", "Log Out", "secondary")}${button("open-note", isNote ? "Note Open" : "Answer Open", "primary")}</div>`;
   return new Promise((resolve) => {
     const answer = (isLost: boolean) => () => {
       KIV.execute("KIV:dialog:destroy");
-      if (!isLost) KIV.changePage("agenda", `agenda/${resid}/summary`);
+      if (!isLost) KIV.changePage(page, route);
       resolve(isLost);
     };
     KIV.execute("KIV:dialog:show", {
