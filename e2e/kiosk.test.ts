@@ -174,7 +174,14 @@ test("at a kiosk nobody is asked beside the open frame of a payment provider, wh
   await page.getByRole("button", { name: /^Back/ }).first().click();
   await question.getByRole("button", { name: "I am still here" }).click();
   await question.waitFor({ state: "detached" });
+  // Nor does anybody need ten minutes for a card, which would stand there for the next person.
+  await page.getByRole("button", { name: /4417/ }).click();
+  await number.waitFor();
+  await run.pass(610);
+  await question.getByRole("button", { name: "I am still here" }).click();
+  await question.waitFor({ state: "detached" });
   // Without it she is a person like any other.
+  await page.getByRole("button", { name: /^Back/ }).first().click();
   await run.pass(181);
   await question.waitFor();
 });

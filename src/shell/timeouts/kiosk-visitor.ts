@@ -8,8 +8,8 @@ import { showDialog } from "./warning.ts";
 /** Nobody reads or types for so long without a touch, in milliseconds. */
 const PATIENCE = 3 * 60_000;
 const TIME_TO_ANSWER = 30_000;
-/** No answer comes after so long, in milliseconds. */
-const ANSWERS_COME = 10 * 60_000;
+/** No answer comes after so long, and nobody needs longer to enter a card, in milliseconds. */
+const LONGEST_SPARED = 10 * 60_000;
 
 /** Nobody can see into the frame of a payment provider, nor hears of what is typed there. */
 function isProviderOpen(KIV: Kiv): boolean {
@@ -48,8 +48,8 @@ export function watchVisitors(KIV: Kiv): void {
   };
   const ask = () => {
     if (KIV.isMaintenanceMode) return;
-    const mayBeAnswered = Date.now() - touchedAt < ANSWERS_COME;
-    if (isProviderOpen(KIV) || asksItself(KIV) || (mayBeAnswered && isUnderWay(KIV))) return askIn(TIME_TO_ANSWER);
+    const maySpare = Date.now() - touchedAt < LONGEST_SPARED;
+    if (asksItself(KIV) || (maySpare && (isProviderOpen(KIV) || isUnderWay(KIV)))) return askIn(TIME_TO_ANSWER);
     showQuestion();
   };
   const showQuestion = () => {
