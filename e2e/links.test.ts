@@ -371,6 +371,7 @@ test.each([
   ["#profile/advanced_options", "Privacy"],
   ["#dossier/user/1017/documents/8202", "The link may be for another account"],
   ["?enableNewDossier=1#dossier/user/1017/documents/8202", "The link may be for another account"],
+  ["#dossier/user/1017/auth", "The link may be for another account"],
 ])("a link to %s is followed after the sign-in", async (address, text) => {
   const page = await app.open(address, phone);
   await app.signIn(page);

@@ -218,6 +218,9 @@ test("the code page names the email address where the code went, also after a re
   await page.getByRole("textbox", { name: "Your email address" }).fill("carla@praxis.health");
   await byName(page, "Send").click();
   await page.locator("#vcode_phone", { hasText: "carla@praxis.health" }).waitFor();
+  await page.locator("#vcode_confirm").fill(demoCode);
+  await byName(page, "Confirm").click();
+  await alert(page, "Thank you, that is confirmed.");
 });
 
 test("a code that is asked for too early can be asked for again later", async () => {

@@ -2,7 +2,7 @@ import { healthRecordUser } from "../../records/health-record-user.ts";
 import "../../shell/dialogs/index.ts";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, recordOwner } from "../../health-record/access.ts";
+import { isDossierAccessValid, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLateScreen } from "../../shell/late-screen.ts";
 import { showAccess } from "./access/access.ts";
@@ -67,7 +67,7 @@ export function register(KIV: Kiv): void {
     run(() => {
       const owner = String(recordOwner(KIV, userid) ?? "");
       if (owner === userid) show(owner);
-      else leadTo(KIV, routes.record(owner));
+      else leadToOwnRecord(KIV, userid, () => leadTo(KIV, routes.record(owner)));
     });
   const open = () => run(() => leadTo(KIV, routes.record(firstRecord(KIV) ?? "")));
 

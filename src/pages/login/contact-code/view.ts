@@ -43,10 +43,13 @@ class Vcode extends View {
   /** A corrected contact that the platform has not taken, to go on from. */
   private typedAddress = "";
   private readonly isRequired: boolean;
+  /** Also whoever has corrected their contact here goes on as after a registration. */
+  private readonly hasRegistered: boolean;
 
   constructor(private readonly KIV: Kiv) {
     super();
     this.isRequired = KIV.config.isValidationRequired();
+    this.hasRegistered = KIV.localStorage.has("fromRegister");
   }
 
   private isCompulsory(field: "kivMobile" | "kivEmail") {
@@ -177,7 +180,8 @@ class Vcode extends View {
     store.unset("fromRegister", "forgotPasswordOptions");
     KIV.permanentLocalStorage.unset("contactToConfirm");
     if (isNew && !isOnTheWay(KIV)) {
-      KIV.changePage("reservations", null, { alert: { type: "success", msg: t("Kiv Account Ready") } });
+      const msg = t(this.hasRegistered ? "Kiv Account Ready" : "Kiv Vcode Phone Verified");
+      KIV.changePage("reservations", null, { alert: { type: "success", msg } });
       return;
     }
     KIV.TM.hide(this.find("#vcode-main-container"));
