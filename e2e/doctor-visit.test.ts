@@ -235,6 +235,14 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   // The patient is still in the room, and the note belongs to today's visit.
   await page.getByRole("button", { name: "Back to the visit of Jacopo Villa, Wed 4 February, 10:25" }).click();
   await page.getByText("Wednesday 4 February, 10:25").waitFor();
+  // Notes are written on the phone, too.
+  await page.getByRole("button", { name: "Call now" }).click();
+  await page.getByText("The line is busy").waitFor();
+  await page.getByRole("button", { name: "Add note" }).click();
+  await page.getByRole("button", { name: "Call again" }).click();
+  await page.getByText("On the phone with Jacopo Villa").waitFor();
+  await page.getByRole("button", { name: "Hang up" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
   await page.goBack();
   await page.getByText("Monday 2 March, 09:00").waitFor();
   await page.getByRole("button", { name: "Back to the agenda" }).click();

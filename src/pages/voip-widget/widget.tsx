@@ -56,7 +56,8 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
 
   return (
     <FadeTransition in>
-      <div className={`qv-call ${isCompact ? "qv-call--compact" : ""}`}>
+      {/* Within reach also beside an open window, such as that of a note. */}
+      <div className={`qv-call ${isCompact ? "qv-call--compact" : ""}`} data-react-aria-top-layer="true">
         <div className={`qv-call__text qv-call__text--${state}`} role="status">
           {state === "started" ? <SvgSpinner size="xsmall" /> : <UiIcon name="PhoneSolid" size="medium" />}
           <span>
