@@ -84,7 +84,7 @@ test.each([
   expect(await leftovers(page)).not.toMatch(/Anna|Rinaldi/);
 });
 
-test("a kiosk offers no file that would stay on it, and sends whoever cannot be told of a booking to the front desk", async () => {
+test("a kiosk offers no file and no window that would stay on it, and sends whoever cannot be told of a booking to the front desk", async () => {
   run.platform.control({ settings: { kivShowReservationPrintButton: 1 } });
   const openAppointment = async (address: string) => {
     const page = await run.open(`${address}#reservations/print/7001`);
@@ -96,6 +96,8 @@ test("a kiosk offers no file that would stay on it, and sends whoever cannot be 
   expect(await files(await openAppointment(""))).toBe(2);
   const page = await openAppointment("?kiosk=7");
   expect(await files(page)).toBe(0);
+  // Nor does it open a page of others, which would cover the app for good.
+  expect(await page.getByRole("button", { name: /reviews/ }).isDisabled()).toBe(true);
 
   await page.evaluate((address) => location.assign(address), `#availabilities/query/${query}`);
   await hook(page, "availabilities-slot-btn").first().click();
