@@ -386,6 +386,7 @@ test("a phone that has ended the app says the next morning what became of a book
   await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
   await hook(page, "availabilities-slot-btn").last().click();
   await hook(page, "summary-book-btn").waitFor();
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await page.route(/\/reservations\?/, (route) => route.abort());
   await hook(page, "summary-book-btn").click();
   await page.getByText("Please do not book it again").waitFor();
@@ -395,5 +396,5 @@ test("a phone that has ended the app says the next morning what became of a book
   const next = await context.newPage();
   await playShell(next);
   await next.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);
-  await next.getByText("Nothing has been booked").waitFor();
+  await next.getByText(/^Leo Rinaldi, Follow-up visit, .* Nothing has been booked/).waitFor();
 });

@@ -7,6 +7,7 @@ import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
+import { User } from "../../records/user.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { SLOT_IS_GONE } from "../../visit/slot.ts";
@@ -90,7 +91,8 @@ function noteInLedger(KIV: Kiv, booking: AvailabilitiesState): void {
 export function noteSentAgain(KIV: Kiv): void {
   for (const sent of findSent(KIV).filter(({ isMissing, isTold }) => !isMissing && !isTold)) {
     const memberid = patientOfSent(sent) as Id;
-    const about = aboutVisit(KIV, { ...Object.values(sent.requests)[0], memberid, fname: sent.whom });
+    const fname = sent.whom ?? User.getReservationUsersByPatient(KIV)[String(memberid)]?.name;
+    const about = aboutVisit(KIV, { ...Object.values(sent.requests)[0], memberid, fname });
     const entry = { kind: sentBooking.name, matter: bookingMatter(memberid), about, ownerid: sent.ownerid, data: sent };
     keepEntry(KIV, { ...entry, state: "sent", at: sent.at ?? Date.now() });
   }
