@@ -100,6 +100,7 @@ test.each(sizes)("a patient finds cancelled visits and a relative's on %s", asyn
   // A link may name the appointment alone.
   await page.goto("about:blank");
   await page.goto(visit.replace(/\/userid\/\d+/, ""));
+  await page.getByRole("main").getByText("Leo Rinaldi").first().waitFor();
   await back.click();
   await isLeosList();
   await page.reload();
