@@ -62,6 +62,15 @@ test.each(sizes)(
   },
 );
 
+test("on a kiosk nobody takes for booked what the clinic has yet to confirm", async () => {
+  const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery("activityid=204&insuranceid=1")}`);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page, "petra.lenz");
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("The clinic will confirm it shortly.").waitFor();
+  expect(await page.getByText("Your appointment is booked.").count()).toBe(0);
+});
+
 test.each([
   ["signs out", (page: Page) => page.getByRole("button", { name: "Esci" }).click(), "Sign in for yourself"],
   ["walks away", () => run.pass(9 * 3600), "you were signed out"],

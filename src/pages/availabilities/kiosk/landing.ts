@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isReservationToApprove } from "../../../records/reservation-status.ts";
 import { View } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
@@ -30,14 +31,16 @@ class KioskLanding extends View {
 
   override data() {
     const deadline = this.prepaid?.deadline;
+    const booked = this.KIV.localStorage.get("last_reservation_added");
+    const isToConfirm = !this.prepaid && booked !== undefined && isReservationToApprove(booked);
     const isOpen = this.payment === "unpaid" || this.payment === "unknown";
     return {
       person: whoIsHere(this.KIV),
       isRequest: this.isRequest,
-      isDone: this.payment === "paid",
+      isDone: this.payment === "paid" && !isToConfirm,
       isWarning: this.payment === "unpaid" || this.payment === "cancelled",
       title: {
-        paid: "",
+        paid: t("Kiosk Reserved"),
         begun: t("Kiosk Payment Begun"),
         unpaid: t("Kiosk Unpaid"),
         cancelled: t("Kiosk Cancelled"),
@@ -45,6 +48,7 @@ class KioskLanding extends View {
         closed: "",
       }[this.payment],
       advice: [
+        isToConfirm && t("Kiosk To Be Confirmed"),
         this.payment === "unpaid" && t(this.KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
         isOpen && deadline !== undefined && t("Kiosk Payment Deadline", [deadline]),
       ]
