@@ -155,6 +155,7 @@ function ForgotInitialView({ given }: { given?: string }) {
           {t("Register")}
         </UiButton>
       )}
+      {isUnknown && <Line>{t("Kiv Forgot Contact Changed")}</Line>}
     </ScreenCard>
   );
 }
