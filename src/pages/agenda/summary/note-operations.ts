@@ -35,14 +35,17 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
     return answer?.result === "OK" ? itemsOf(answer.return) : undefined;
   };
 
-  const getResourceNotes = async (silent = false) => {
+  /** A refresh comes while somebody may be writing, whose draft stays where it is. */
+  const getResourceNotes = async (silent = false, isWriting = silent) => {
     if (silent && getState().resourceNotes.loader) return;
     const turn = ++latest;
     if (!silent) set("NOTES_LOADER", true);
     const answer = await fetchNotes(KIV, resid, getState().memberid, silent).catch(withoutAnswer);
     if (turn === latest && answer?.result === "OK") {
       const own = itemsOf(answer.return).map((note) => resourceNote(KIV, note));
-      noteDrafts(KIV, resid).forgetStored(own);
+      const drafts = noteDrafts(KIV, resid);
+      drafts.forgetStored(own);
+      if (!isWriting) drafts.keepOfDeleted(own);
       dispatch({ type: "SET_RESOURCE_NOTE", state: [...bookingNote(KIV, getState().reservation.data, resid), ...own] });
     } else if (turn === latest && !silent) {
       set("NOTES_MISSING", true);
@@ -118,6 +121,8 @@ export function noteOperations({ KIV, store, set, tell, begin, about, isLeft }: 
       const data = { ...notesOf(), id, text: body };
       const { isMade, note } = await change(changedNote, id, data, (outcome) => changeNote(KIV, id, body, outcome));
       if (isMade && note) dispatch({ type: "UPDATE_NOTE", state: resourceNote(KIV, note) });
+      // It may have been deleted elsewhere.
+      if (!isMade) void getResourceNotes(true, false);
       return isMade;
     },
 

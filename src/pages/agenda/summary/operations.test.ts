@@ -135,6 +135,17 @@ it("what was being saved when the page was left is unsaved only where the clinic
   expect([drafts.read(), drafts.read(old)]).toEqual([undefined, "Old, changed"]);
 });
 
+it("what was to change a note that is deleted meanwhile goes on as a new one", async () => {
+  const KIV = clinic();
+  const drafts = noteDrafts(KIV, "7");
+  drafts.keep("New");
+  const deleted = resourceNote(KIV, note("2", "Otitis"));
+  drafts.keep("Otitis left", deleted);
+  noteDrafts(KIV, "70").keep("Another visit");
+  await openPage(KIV);
+  expect([drafts.read(), drafts.read(deleted)]).toEqual(["New\nOtitis left", undefined]);
+});
+
 it("a note of an earlier year says which year", () => {
   const written = (day: string) =>
     resourceNote(clinic(), { ...note("1", ""), created: new Date(`${day}T12:00`).getTime() / 1000 }).createDate;

@@ -17,6 +17,16 @@ export const noteDrafts = (KIV: Kiv, resid: Id) => ({
       }
     }
   },
+  /** What was to change a note that somebody has deleted meanwhile goes on as a new one. */
+  keepOfDeleted(notes: ResourceNote[]): void {
+    const known = ["new", ...notes.map(({ id }) => String(id))].map((id) => `${NOTE}${resid}-${id}`);
+    for (const name of Object.keys(KIV.localStorage.get("drafts") ?? {})) {
+      const { text } = readDraft(KIV, name);
+      if (!name.startsWith(`${NOTE}${resid}-`) || known.includes(name) || !text) continue;
+      this.keep([this.read(), text].filter(Boolean).join("\n"));
+      forgetDraft(KIV, name);
+    }
+  },
   keep(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) forgetDraft(KIV, nameOf(resid, note));
     else keepDraft(KIV, nameOf(resid, note), { text, before: this.before(note) });
