@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { nameBookedPatient } from "../../staff/booked-for.tsx";
+import { gatherMessages } from "../../staff/earlier-messages.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import { fetchReservationsIfNeeded, listText } from "./day/operations.ts";
 import type { AgendaStore } from "./day/store.ts";
@@ -41,6 +42,8 @@ export function register(KIV: Kiv): void {
   KIV.on("data:changed", (data) => {
     if (data === "appointments") app.store?.dispatch(fetchReservationsIfNeeded(KIV, true));
   });
+  // The next patient sees the screen, too.
+  KIV.on("route:action", () => gatherMessages(KIV));
   nameBookedPatient(KIV);
 
   const guard = () => agendaGuard(KIV);
