@@ -74,6 +74,17 @@ test("the next Tab does not lead away from a list that stands where it was left"
   expect(document.activeElement?.textContent).toBe("Seen");
 });
 
+test("whoever takes an entry out of a list goes on at the next one, at the end at the one before", async () => {
+  (find("main") as HTMLElement).innerHTML =
+    "<h1>Visits</h1><ul><li>First<li><button>Second</button><li><button>Third</button></ul>";
+  find("button")?.focus();
+  for (const next of ["Third", "First"]) {
+    document.activeElement?.closest("li")?.remove();
+    await settled();
+    expect(document.activeElement?.textContent).toBe(next);
+  }
+});
+
 test("whoever comes back to a list goes on at the entry that they had opened, and later where they are", async () => {
   const list = `<h1>Visits</h1><ul><li id="res-1"><button>First</button><li id="res-2"><button>Second</button></ul>`;
   const draw = async () => {

@@ -53,6 +53,8 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
   if (!page || !main) return;
   /** What was used last, and what it stands in. */
   let place: HTMLElement[] = [];
+  /** In a list: the entry that takes the place of the used one, should that go. */
+  let neighbour: HTMLElement | null = null;
   /** Of the list that somebody has come back to: what they had opened there. */
   let entry: string | undefined;
   let isLost = false;
@@ -68,6 +70,9 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     for (let part: Element | null = target; part && part !== page; part = part.parentElement) {
       place.push(part as HTMLElement);
     }
+    const used = target.closest("li");
+    const beside = [used?.nextElementSibling, used?.previousElementSibling] as (HTMLElement | null | undefined)[];
+    neighbour = beside.find((one) => one?.matches("li:not([aria-hidden])")) ?? null;
   };
   for (const event of ["focusin", "pointerdown"]) document.addEventListener(event, note, true);
 
@@ -103,7 +108,7 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     // A list that stands where it was left would jump to its top with the next Tab.
     const isAbove = heading.getBoundingClientRect().bottom < 0;
     const seen = isAbove && [...around.querySelectorAll<HTMLElement>("h2, h3, li")].find(isInView);
-    const next = seen || heading;
+    const next = neighbour && around.contains(neighbour) ? neighbour : seen || heading;
     focusAfterMessage(next, () => restFocus(next));
     if (document.activeElement === document.body) restFocus(main);
     // There it waits for a page that says what it is.

@@ -125,6 +125,10 @@ function SearchField(props: PatientSearchFieldProps) {
         disabled={isFixed}
         value={selectedUser?.firstRow ?? text}
         onChange={(event) => type(event.target.value)}
+        onInput={({ currentTarget: { value } }) => {
+          // The next caller's name is pasted, and is the very same: for React nothing has changed.
+          if (value === selectedUser?.firstRow) type(value);
+        }}
         onMouseDown={(event) => {
           // A second click, which is no double one, is for whoever wants to change the name and has not left the field.
           const isSecond = clickedFor.current === selectedUser && event.currentTarget === document.activeElement;

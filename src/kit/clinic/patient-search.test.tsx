@@ -178,6 +178,14 @@ test("the field searches from three letters on, once the typing rests, and holds
   type("Anna Rossix");
   await wait(400);
   expect(screen.getAllByRole("button").length).toBe(2);
+
+  // Or the very name that stands there.
+  fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
+  expect(field.value).toBe("Anna Rossi");
+  fireEvent.input(field);
+  await wait(400);
+  expect(state().selectedUser).toBeNull();
+  expect(screen.getAllByRole("button").length).toBe(2);
 });
 
 test.each([
