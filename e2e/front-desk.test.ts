@@ -343,6 +343,9 @@ test.each(skins)(
       const resting = button(page, name).first();
       expect(await resting.isDisabled(), String(name)).toBe(true);
     }
+    // It was a slip: the caller is still the same.
+    await field.fill("");
+    await expect.poll(() => button(page, /^New appointment/).isDisabled()).toBe(false);
     await page.getByRole("link", { name: "Patients", exact: true }).click();
     await patientBar(page).waitFor({ state: "detached" });
     await page.keyboard.type("lenzz");

@@ -81,7 +81,7 @@ function SearchField(props: PatientSearchFieldProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
   useEffect(() => {
     if (!isSearched) {
-      search(null);
+      search(text === "" ? text : null);
       return;
     }
     timer.current = setTimeout(() => search(text), SEARCH_DELAY);

@@ -26,7 +26,7 @@ export interface PatientSearchState {
     data: PatientSearchRow[];
     error: string | null;
     status: ApiStatus;
-    /** The text that they were found for. */
+    /** The text that they were found for; null for one that is too short, "" while nobody is looked for. */
     searched?: string | null;
     /** The latest search; answers to earlier ones are dropped. */
     latest?: string;

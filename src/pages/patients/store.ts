@@ -134,5 +134,8 @@ export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleS
 export const useConsole = useSelector.withTypes<ConsoleState>();
 /** Whoever has typed the next caller's name must change nothing of the one who still stands there. */
 export const useNextAwaited = (): boolean =>
-  useConsole(({ searchPatient, user }) => !searchPatient.selectedUser && user.status === ApiStatus.fulfilled);
+  useConsole(({ searchPatient: { selectedUser, patients }, user }) => {
+    const isLookedFor = !selectedUser && patients.searched !== "";
+    return isLookedFor && user.status === ApiStatus.fulfilled;
+  });
 export const useConsoleDispatch = useDispatch.withTypes<ConsoleStore["dispatch"]>();
