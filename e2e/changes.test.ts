@@ -174,7 +174,7 @@ describe("the front desk books for the next caller", () => {
     await hook(page, "summary-patient").getByText(name).waitFor();
   };
   const earlier = (page: Page) =>
-    page.getByText(/^Anna Rinaldi.*Follow-up visit.*: (The|Your) appointment is booked\.$/);
+    page.getByText(/^Anna Rinaldi.*Follow-up visit.*: The appointment is booked\.$/);
 
   test("while nobody knows of the booking before", async () => {
     const page = await app.open("#login");
@@ -191,7 +191,7 @@ describe("the front desk books for the next caller", () => {
     await earlier(page).waitFor();
     await hook(page, "summary-patient").getByText("Petra Lenz").waitFor();
     await hook(page, "summary-book-btn").click();
-    await page.getByText(/^Petra Lenz.*: Your appointment is booked\.$/).waitFor();
+    await page.getByText(/^Petra Lenz.*: The appointment is booked\.$/).waitFor();
   });
 
   test("while the booking before is still being sent", async () => {
@@ -208,7 +208,7 @@ describe("the front desk books for the next caller", () => {
     await earlier(page).waitFor();
     await page.getByRole("button", { name: /In a wheelchair/ }).waitFor();
     await hook(page, "summary-book-btn").click();
-    await page.getByText(/^Petra Lenz.*: Your appointment is booked\.$/).waitFor();
+    await page.getByText(/^Petra Lenz.*: The appointment is booked\.$/).waitFor();
   });
 });
 
