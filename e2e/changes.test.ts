@@ -173,8 +173,7 @@ describe("the front desk books for the next caller", () => {
     await hook(page, "availabilities-slot-btn").filter({ visible: true }).nth(position).click();
     await hook(page, "summary-patient").getByText(name).waitFor();
   };
-  const earlier = (page: Page) =>
-    page.getByText(/^Anna Rinaldi.*Follow-up visit.*: The appointment is booked\.$/);
+  const earlier = (page: Page) => page.getByText(/^Anna Rinaldi.*Follow-up visit.*: The appointment is booked\.$/);
 
   test("while nobody knows of the booking before", async () => {
     const page = await app.open("#login");
