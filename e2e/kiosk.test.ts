@@ -197,6 +197,26 @@ test("at a kiosk nobody is asked beside the open frame of a payment provider, wh
   await question.waitFor();
 });
 
+test("at a kiosk whoever came for one visit is asked one thing at a time", async () => {
+  const page = await run.open("?kiosk=7#login");
+  await run.signIn(page, "eva.novak");
+  await page.evaluate(() => location.assign("#contactus"));
+  const message = page.getByLabel("Your message");
+  await message.fill("I have moved");
+  const question = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
+  for (let minutes = 0; minutes < 16; minutes += 2) {
+    await run.pass(120);
+    await message.press("End");
+  }
+  // Three minutes without a touch are over shortly before the last minute of the visit.
+  await run.pass(172);
+  await run.pass(10);
+  await page.getByRole("button", { name: "Keep me signed in" }).click();
+  await question.waitFor({ state: "detached" });
+  await run.pass(62);
+  expect([await question.count(), await message.inputValue()]).toEqual([0, "I have moved"]);
+});
+
 test("the next person at a kiosk reads who is still signed in, and does not go on in that name", async () => {
   run.platform.control({ sessionLimits: { idle: 600 } });
   const page = await run.open("?kiosk=7#login");

@@ -79,6 +79,8 @@ export function watchVisitors(KIV: Kiv): void {
   for (const type of ["pointerdown", "keydown", "wheel"]) {
     window.addEventListener(type, touch, { capture: true, passive: true });
   }
+  // Somebody without an account is asked the same just then, and has longer to answer.
+  KIV.on("one-visit:ending", () => askIn(3 * TIME_TO_ANSWER));
   KIV.vent.on("session:reset", rest);
   // Drafts outlive a new start of the app, such as for another language.
   wait();
