@@ -51,6 +51,8 @@ test.each(everywhere)("a patient reads a result in %s, from the menu on", async 
   await expectNoBarriers(page);
   await front.proveIdentity(page);
   const code = page.getByLabel("Code", { exact: true });
+  // Until the code is on its way, the page is covered.
+  await page.getByText("We have sent a code").waitFor();
   // Whoever has no code at hand finds the way out, before the field is touched.
   if (viewport === phone) await hook(page, "menu-bottom-bar").waitFor();
   await code.pressSequentially("111111");
