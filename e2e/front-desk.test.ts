@@ -261,6 +261,12 @@ test("a list that has been open for hours cancels nothing unseen", async () => {
   await page.getByText(/^Anna Rinaldi .*, Follow-up visit, .*: This appointment has been cancelled in the/).waitFor();
   await row.filter({ hasText: "11:00" }).waitFor({ state: "detached" });
   expect(await page.getByRole("dialog").count()).toBe(0);
+  // It was said to this caller, and does not stand above the next one.
+  const refusal = page.getByText("has been cancelled in the meantime");
+  await refusal.waitFor();
+  await findPatient(page, "Petra", /Petra Lenz/);
+  await patientBar(page).getByText("Petra Lenz").waitFor();
+  await refusal.waitFor({ state: "detached" });
 });
 
 test("the next caller's form is empty; what was left unfinished says so", async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { visitInLedger } from "../../../records/about-visit.ts";
@@ -31,6 +31,16 @@ export function useCancelling({ checksNotice = false } = {}) {
     if (listed && !isSameStart(listed, selected)) setSelected(undefined);
   }, [rawData]);
 
+  const refused = useRef<unknown>(undefined);
+  useEffect(
+    () => () => {
+      // Whoever sees the next patient has told this one.
+      const { currentView } = KIV.alertRegion;
+      if (currentView && currentView === refused.current) KIV.execute("KIV:clearAlert");
+    },
+    [KIV],
+  );
+
   const ask = async (resid: Id) => {
     const listed = rawData.find((one) => String(one.resid) === String(resid));
     // The list may be open since the morning, and the patient or a colleague have moved the appointment.
@@ -45,6 +55,7 @@ export function useCancelling({ checksNotice = false } = {}) {
     // It may still stand there when the next one is cancelled.
     const { matter, about } = visitInLedger(KIV, now);
     KIV.execute("KIV:alert", { ...refusal, matter, msg: `${escapeMarkup(about)}: ${refusal.msg}` });
+    refused.current = KIV.alertRegion.currentView;
   };
   // A list of several people's appointments stands there without a card.
   const { name, birthday } = card.memberid
