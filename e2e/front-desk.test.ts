@@ -359,6 +359,15 @@ test.each(skins)(
     await page.getByRole("link", { name: "Patients", exact: true }).click();
     await expect.poll(() => field.inputValue()).toBe("");
     await expect.poll(() => field.evaluate((one) => one === document.activeElement)).toBe(true);
+
+    // Another Karin Moser, who is new, is only looked for.
+    await register("Karin", "Moser");
+    await page.getByLabel("Mobile number").fill("333 111 2223");
+    await page.goBack();
+    await findPatient(page, "Karin", /Karin Moser/);
+    await patientBar(page).getByText("Karin Moser").waitFor();
+    await button(page, "Register a new patient").click();
+    await page.getByText("Not saved yet: Karin Moser").waitFor();
   },
 );
 
