@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { followContact } from "./login-name.ts";
 import type { SharedValues, WindowValues } from "./remembered.ts";
 import { sessionKiv } from "./session-testing.ts";
 import { StorageModel } from "./storage.ts";
@@ -93,6 +94,18 @@ describe("login data", () => {
     KIV.setLoginData(data);
     KIV.resetLoginData();
     expect(await KIV.getLoginDataWithPassword()).toBeUndefined();
+  });
+
+  it.each([
+    ["320 555 1001", "+393205551001", "+39320", "+39320"],
+    ["Ana@x.example", "ana@x.example", "new@x.example", "new@x.example"],
+    ["RNLNNA84", "+393205551001", "+39320", "RNLNNA84"],
+    ["ana@x.example", "ana@x.example", "", "ana@x.example"],
+  ])("of %s, after %s became %s, signs in %s", async (user, before, now, name) => {
+    const { KIV } = sessionKiv({ isPhoneApp: true });
+    KIV.setLoginData({ ...data, user });
+    followContact(KIV, before, now);
+    expect(await KIV.getLoginDataWithPassword()).toEqual({ ...data, user: name });
   });
 });
 

@@ -6,6 +6,7 @@ import { makeChange, type Result } from "../../core/page/ledger.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
 import { keepOwnCookie } from "../../core/session/frame-session.ts";
+import { followContact } from "../../core/session/login-name.ts";
 import { getDossierOTPVerification } from "../../health-record/settings.ts";
 import { t } from "../../phrases/translator.ts";
 import type { User, UserData, UserFields } from "../../records/user.ts";
@@ -97,6 +98,7 @@ export function saveChanges(
 ): Promise<Result<UserFields>> {
   const { password: _, ...fields } = data;
   const changed = { userid, fields };
+  const before = isOwnId(KIV, userid) ? { ...KIV.getLoggedUserData() } : {};
   let isWriting = false;
   return makeChange(KIV, kind, {
     matter: matterOf(userid),
@@ -106,6 +108,7 @@ export function saveChanges(
     onKnown({ state, answer }) {
       if (state !== "made") return;
       isWriting = form.markSaved();
+      for (const name of changedContacts(fields)) followContact(KIV, before[name], fields[name]);
       const isProtectionOver = answer?.exception && isOwnId(KIV, userid);
       if (isProtectionOver && getDossierOTPVerification(KIV)) resetDossierAuth(KIV);
     },

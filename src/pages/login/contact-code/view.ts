@@ -4,6 +4,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { noteCodeReceiver } from "../../../core/session/contact-code.ts";
+import { followContact } from "../../../core/session/login-name.ts";
 import { tapPhone } from "../../../phrases/clinic-phone.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
@@ -222,7 +223,9 @@ class Vcode extends View {
     if (KIV.getLoggedUserId() !== userid) return;
     if (corrected) {
       this.typedAddress = "";
-      KIV.updateLoggedUserData({ [corrected.includes("@") ? "email" : "phone"]: corrected });
+      const name = corrected.includes("@") ? "email" : "phone";
+      followContact(KIV, KIV.getLoggedUserData()?.[name], corrected);
+      KIV.updateLoggedUserData({ [name]: corrected });
       KIV.localStorage.set("fromRegister", corrected);
     }
     const receiver = answer.return?.receiver || corrected;

@@ -33,6 +33,8 @@ function clinic({ password = accepted, profile = accepted as ResponseEnvelope | 
     localStorage: windowStore({}, "1"),
     getLoggedUser: () => user,
     getLoggedUserId: () => 1,
+    getLoggedUserData: () => ({}),
+    getLoginData: () => undefined,
     isValidationEnabled: () => false,
     checkUserLanguage: () => language || undefined,
     getCurrentPage: () => "profile",
