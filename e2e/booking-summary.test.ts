@@ -66,6 +66,30 @@ test.each(sizes)(
   },
 );
 
+test("another language leaves what is typed and chosen on the way to a booking", async () => {
+  const search = "typologyid%3D10%26typologyTitle%3DGeneral medicine%26activityid%3D101%26activityTitle%3DCheck-up";
+  const page = await app.open(`#availabilities/query/${search}`);
+  const speak = async (language: string) => {
+    await hook(page, "language-menu").click();
+    await hook(page, `language-menu-${language}`).click();
+    await page.locator(`html[lang=${language}]`).waitFor();
+  };
+  await times(page).first().click();
+  const name = page.getByRole("main").getByRole("textbox").first();
+  await name.fill("anna@");
+  await speak("it");
+  await page.getByText("Sta prenotando:").waitFor();
+  expect(await name.inputValue()).toBe("anna@");
+  await speak("en");
+  await app.signIn(page);
+  await button(page, /Is this your first visit/).click();
+  await page.getByRole("option", { name: "Yes" }).click();
+  await speak("it");
+  await button(page, /È la sua prima visita/)
+    .filter({ hasText: "Sì" })
+    .waitFor();
+});
+
 test.each(sizes)("on %s a file goes to the appointment that needs it", async (_, viewport) => {
   const page = await openSummary(701, viewport);
   await bookButton(page).click();

@@ -62,9 +62,15 @@ test.each(sizes)(
   },
 );
 
-test("on a kiosk nobody takes for booked what the clinic has yet to confirm", async () => {
-  const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery("activityid=204&insuranceid=1")}`);
-  await hook(page, "availabilities-slot-btn").first().click();
+test.each([
+  ["activityid=204&insuranceid=1", "availabilities-slot-btn"],
+  [
+    "areaid=3&insuranceid=1&all_typologyids[]=10&all_typologyids[]=20&all_activityids[]=102&all_activityids[]=204",
+    "availabilities-multiple-btn",
+  ],
+])("on a kiosk nobody takes for booked what the clinic has yet to confirm: %s", async (criteria, choose) => {
+  const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery(criteria)}`);
+  await hook(page, choose).first().click();
   await run.signIn(page, "petra.lenz");
   await hook(page, "summary-book-btn").click();
   await page.getByText("The clinic will confirm it shortly.").waitFor();
@@ -149,6 +155,7 @@ test.each([
 test.each([
   ["contactus", /^(Your message|Il suo messaggio)/],
   ["profile/register", /^(First name|Nome)/],
+  ["login", /^(Email or mobile|Email, cellulare)/],
 ])(
   "at a kiosk another language leaves a half-filled form as it is, which ends with its page: %s",
   async (route, label) => {

@@ -39,6 +39,7 @@ import {
 import {
   type BookedReservation,
   countDocuments,
+  getBookedReservation,
   type InsertAnswer,
   type ReservationRequest,
   uploadDocument,
@@ -245,19 +246,18 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
 async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): Promise<void> {
   const { client_return = {}, additional_return, msg } = answer;
   const { selectedAvailabilities: slots } = booking;
+  const resids = Object.values(client_return).flatMap((resid) => resid ?? []);
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
-    () =>
-      notePrepayment(
-        KIV,
-        booking,
-        Object.values(client_return).flatMap((resid) => resid ?? []),
-      ),
+    () => notePrepayment(KIV, booking, resids),
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => rememberLastBookedChoices(KIV, booking.querystring),
   ]);
   const files = Object.entries(client_return).map(([slotId, resid]) => [resid, filesOf(booking, slotId)]);
   const problem = await uploadBookingDocuments(KIV, Object.fromEntries(files));
+  // The answer names the appointments only, and at a kiosk nobody sees their list.
+  const found = KIV.isKioskKiv() ? await Promise.all(resids.map((resid) => getBookedReservation(KIV, resid))) : [];
+  const toConfirm = found.find((one) => one && isReservationToApprove(one));
   runEach(KIV, [
     tellEmbeddingPage,
     () => trackBookingTitles(slots, true),
@@ -285,7 +285,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const id = bill && empty(bill.payment_with_sincro) && client_return[bill.client_availabilityid ?? ""];
   if (!outcome.isHere()) outcome.tell({ ...alert, ignoreTimeout: true });
   else if (id) goToReservationPayment(KIV, booking, { id }, alert, due);
-  else finishMultipleBooking(KIV, booking, alert);
+  else finishMultipleBooking(KIV, booking, alert, toConfirm);
 }
 
 /** Whoever has signed out since leaves nothing on this device, and has no session to send files with. */

@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { mustAnswer } from "../../core/session/staff-rights.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
+import { choices } from "../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
@@ -12,7 +13,7 @@ import type { BookingData, BookingField } from "../../visit/store/index.ts";
 import { getBookingRequest } from "./requests.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
-const { CUSTOM_FIELD_SURVEY, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
+const { CUSTOM_FIELD_SELECT, CUSTOM_FIELD_SURVEY, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 
 export const makeBookingField = <Value>(data: Value, field: Partial<BookingField> = {}): BookingField<Value> => ({
   required: false,
@@ -68,10 +69,29 @@ function customFields(KIV: Kiv, slot: Availability, answers: Record<string, unkn
     fields[key] = makeBookingField(surveyid === undefined ? (answers[key] ?? null) : null, {
       required: mustAnswer(KIV) && policy === FIELD_COMPULSORY,
       type,
-      options: surveyid === undefined ? {} : { surveyid },
+      options: {
+        ...(surveyid !== undefined && { surveyid }),
+        ...(type === CUSTOM_FIELD_SELECT && { choices: choices(setting?.properties ?? {}) }),
+      },
     });
   }
   return fields;
+}
+
+/** Another language words the clinic's choices anew, in the same order: what was chosen stays. */
+export function inThisLanguage(KIV: Kiv, data: BookingData, slots: readonly Availability[]): BookingData {
+  const customFields = { ...data.customFields };
+  for (const { client_availabilityid: id = "", areaid, member_name } of slots) {
+    const settings = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name) ?? {};
+    for (const [key, field] of Object.entries(customFields[id] ?? {})) {
+      const { choices: before } = field.options;
+      const now = choices(settings[key]?.properties ?? {});
+      if (before?.length !== now.length) continue;
+      const chosen = now[before.indexOf(String(field.data))] ?? field.data;
+      customFields[id] = { ...customFields[id], [key]: { ...field, data: chosen, options: { choices: now } } };
+    }
+  }
+  return { ...data, customFields };
 }
 
 type Policy = number | string | undefined;

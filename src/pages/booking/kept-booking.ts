@@ -16,6 +16,7 @@ import {
   saveBookingHandOff,
 } from "../../visit/store/index.ts";
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
+import { inThisLanguage } from "./booking-data.ts";
 import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
@@ -146,9 +147,10 @@ export function takeKeptBooking(
   if (!kept || isOfAnother(KIV, kept, id, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
-  const { insurance_card_number: _, ...others } = kept.bookingData;
+  const answered = inThisLanguage(KIV, kept.bookingData, slots);
+  const { insurance_card_number: _, ...others } = answered;
   const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
-  const bookingData = isSameInsurance ? kept.bookingData : others;
+  const bookingData = isSameInsurance ? answered : others;
   return { ...kept, bookingData, isForOtherTime, documents: files.filter((file) => kept.files.includes(file.id)) };
 }
 

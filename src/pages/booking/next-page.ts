@@ -103,10 +103,17 @@ export function finishBooking(
   else KIV.goToPrintReservation(reservation.id ?? "", chosenUser(booking), alert);
 }
 
-export function finishMultipleBooking(KIV: Kiv, booking: AvailabilitiesState, alert: AlertOptions): void {
+export function finishMultipleBooking(
+  KIV: Kiv,
+  booking: AvailabilitiesState,
+  alert: AlertOptions,
+  toConfirm?: BookedReservation,
+): void {
   KIV.localStorage.set("from_summary_reservation", 1);
-  if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
-  else KIV.goToMyReservations(chosenUser(booking), alert);
+  if (KIV.isKioskKiv()) {
+    KIV.localStorage.set("last_reservation_added", toConfirm);
+    KIV.trigger("availabilities:kiosk");
+  } else KIV.goToMyReservations(chosenUser(booking), alert);
 }
 
 const PAUSE = 2000;

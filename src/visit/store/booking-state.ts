@@ -10,7 +10,11 @@ export interface BookingField<Value = unknown> {
   type?: number | null;
   /** Id of the field's element, and of the document chosen in it. */
   id: string;
-  options: { surveyid?: Id };
+  options: {
+    surveyid?: Id;
+    /** As they were worded when the answer was chosen. */
+    choices?: string[];
+  };
   validation: {
     type: "!empty" | "empty" | "length";
     rule?: "=" | "!=" | ">" | "<" | ">=" | "<=" | null;

@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { namesApart } from "../../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../../kit/clinic/document-upload.tsx";
 import { addDocument, deleteDocument, setInitData, useUploads } from "../../../kit/clinic/upload-document.ts";
-import { UiFlexBox, useKiv } from "../../../kit/index.ts";
+import { UiFlexBox, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { uploadFieldProps } from "./field-props.ts";
@@ -38,6 +38,9 @@ export function CustomUploadField({ definition, field }: CustomFieldComponentPro
         error={field.error && files.length === 0 ? t("Kiv Field Mandatory") : undefined}
         uploadDoc={upload}
       />
+      {KIV.isKioskKiv() && field.required && files.length === 0 && (
+        <UiText size="medium">{t("Kiosk File Elsewhere")}</UiText>
+      )}
       {files.map(({ downloadid }, at) => (
         <UiDocumentUpload
           key={downloadid}

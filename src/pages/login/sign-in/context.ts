@@ -30,6 +30,8 @@ export interface SignInParameters {
   nameOfHolder?: string;
   selectedAvl?: Visit["selected"];
   selectedAvl_searchObj?: Visit["selectedFor"];
+  /** What is being booked, where the app has started anew since. */
+  services?: string;
   /** How a new password was sent, told by the platform. */
   status?: string;
   media?: string;
@@ -53,13 +55,11 @@ export function panelTitleKey({ page, route }: PageRoute, allowsFamilies: boolea
   return forFamilies("New Kiv Login Panel");
 }
 
-function bookingText({ selectedAvl, selectedAvl_searchObj: search }: SignInParameters): string | undefined {
-  if (!selectedAvl || !search?.typologyTitle || !search.activityTitle) return undefined;
-  const services =
-    "solutionid" in selectedAvl
-      ? selectedAvl.availabilities.map(({ activityTitle }) => activityTitle).join(", ")
-      : `${search.typologyTitle} - ${search.activityTitle}`;
-  return t("Kiv Currently Booking", [services]);
+export function bookedServices({ selectedAvl, selectedAvl_searchObj: search, services }: SignInParameters): string {
+  if (!selectedAvl || !search?.typologyTitle || !search.activityTitle) return services ?? "";
+  return "solutionid" in selectedAvl
+    ? selectedAvl.availabilities.map(({ activityTitle }) => activityTitle).join(", ")
+    : `${search.typologyTitle} - ${search.activityTitle}`;
 }
 
 function relativeAddress(KIV: Kiv, relative: SignInParameters["familyToAdd"]): unknown {
@@ -82,10 +82,11 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const within = (text: string) => text.replace(/^\p{Lu}(?=\p{Ll})/u, (letter) => letter.toLowerCase());
   const [address, password] = [t("Email address or Mobile number"), t("Password")];
   const otherWays = waysIn(KIV);
+  const services = bookedServices(parameters);
   return {
     ...otherWays,
     signupLink: t("Kiv External Signup Link"),
-    bookingText: bookingText(parameters),
+    bookingText: services && t("Kiv Currently Booking", [services]),
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
     userName: names.find((name) => !empty(name)) ?? "",

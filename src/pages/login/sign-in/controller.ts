@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { readDraft } from "../../../core/session/drafts.ts";
 import type { LoginData } from "../../../core/session/login.ts";
 import { nameOfHolder, waitingRelative } from "../../../core/session/waiting-relative.ts";
 import type { View } from "../../../screen/index.ts";
@@ -8,7 +9,7 @@ import { changeVisit, readVisit } from "../../../visit/visit.ts";
 import { signOn } from "../single-sign-on/controls.ts";
 import type { SsoParameters } from "../sso-post.ts";
 import type { SignInParameters } from "./context.ts";
-import { type SentPassword, signInView } from "./view.ts";
+import { DRAFT, type SentPassword, signInView } from "./view.ts";
 
 export type { SignInParameters };
 
@@ -21,8 +22,11 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   const fromRegister = localStorage.take("fromRegister");
   const visit = { selectedAvl: readVisit(KIV, "selected"), selectedAvl_searchObj: readVisit(KIV, "selectedFor") };
   changeVisit(KIV, { selected: undefined, selectedFor: undefined });
+  const { name, services } = readDraft(KIV, DRAFT) as Record<string, string | undefined>;
   return {
     ...start,
+    ...(name && { phone: name }),
+    ...(services && { services }),
     ...(fromRegister !== undefined && { fromRegister }),
     familyToAdd: waitingRelative(KIV),
     nameOfHolder: nameOfHolder(KIV),

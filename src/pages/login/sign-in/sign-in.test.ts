@@ -147,10 +147,10 @@ test("the booked slot is named once, and only when it can be named", () => {
   const search = { typologyTitle: "Eyes", activityTitle: "Check" };
   const named = opened({ stored: { ...slot, last_availability_searchObject: search } });
   expect(named.view.find(".qv-reminder")).not.toBeNull();
-  expect(named.store.attributes).toEqual({});
+  expect(named.store.attributes).toEqual({ memory: expect.anything() });
   const unnamed = opened({ stored: { ...slot, last_availability_searchObject: { typologyTitle: "Eyes" } } });
   expect(unnamed.view.find(".qv-reminder")).toBeNull();
-  expect(unnamed.store.attributes).toEqual({});
+  expect(unnamed.store.attributes).toEqual({ memory: expect.anything() });
 });
 
 test.each([

@@ -1,13 +1,14 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { bookingWaits, goBackToList, wayBack } from "../../../core/navigation/way-back.ts";
+import { forgetDraft, keepDraft, UNWRITTEN } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
 import { showMarkup } from "../../../shell/show-markup.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
-import { type SignInParameters, signInContext } from "./context.ts";
+import { bookedServices, type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_login-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_test_login-form.hbs";
@@ -16,6 +17,9 @@ import "./login-form-mobile.hbs";
 import "./sign-in-form.hbs";
 import "./sign-in-register.hbs";
 import "./sign-in.css";
+
+/** Lasts as long as the page, and through a new start of the app, as for another language. */
+export const DRAFT = `${UNWRITTEN}sign-in`;
 
 export type SentPassword = typeof import("../sent-password/controls.ts");
 
@@ -33,6 +37,7 @@ class SignInView extends View {
   ) {
     super();
     this.on("form:data:invalid", (answer: ResponseEnvelope) => this.onFormDataInvalid(answer));
+    this.on("destroy", () => forgetDraft(KIV, DRAFT));
   }
 
   override render() {
@@ -70,6 +75,7 @@ class SignInView extends View {
         event.preventDefault();
         this.whenMessagesWork(() => KIV.changePage(dataset.targetPage, dataset.targetHash));
       },
+      "input #inputUserAddress": () => this.keepTyped(this.userField?.value),
       "paste #inputUserAddress": (event: Event) => {
         if (KIV.config.isMobileApp()) event.preventDefault();
       },
@@ -79,6 +85,7 @@ class SignInView extends View {
   override onShow() {
     const { KIV } = this;
     if (this.parameters.status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, this, true);
+    this.keepTyped(this.parameters.phone);
     this.beginTyping();
     if (!bookingWaits(KIV)) {
       KIV.trigger("showBack", false);
@@ -103,6 +110,10 @@ class SignInView extends View {
 
   private get userField() {
     return this.find<HTMLInputElement>("#inputUserAddress");
+  }
+
+  private keepTyped(name = ""): void {
+    keepDraft(this.KIV, DRAFT, { name, services: bookedServices(this.parameters) });
   }
 
   /** For the way back from a step that begins here; not for the next person. */
