@@ -265,6 +265,12 @@ test("whoever has to sign in again finds the form as it was", async () => {
   await page.getByText("I use a wheelchair").waitFor();
   expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
   await warning.waitFor();
+
+  // The answers go along to another time, and so does the doubt about them.
+  await page.getByText("Choose another time").click();
+  await hook(page, "availabilities-slot-btn").nth(2).click();
+  await page.getByText("I use a wheelchair").waitFor();
+  await warning.waitFor();
 });
 
 test("whose session has ended when the booking arrives reads after the sign-in that nothing was booked", async () => {

@@ -148,7 +148,8 @@ async function prepareForm(
   // Requests that are sent without another question are for the person whom they were made for.
   const userid = goesOn ? (kept.bookingData.userid ?? null) : patient;
   const fresh = kept ? kept.bookingData : await buildBookingData(KIV, userid, slots, isMultiple);
-  const bookingData = left && !kept ? refilled(fresh, left.bookingData) : fresh;
+  const { isAnsweredBefore } = left?.bookingData ?? {};
+  const bookingData = left && !kept ? { ...refilled(fresh, left.bookingData), isAnsweredBefore } : fresh;
   if (!isShown()) return;
 
   // Staff may come back with a patient whom they have registered meanwhile, and who is not the one searched for.

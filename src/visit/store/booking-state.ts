@@ -42,7 +42,7 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
   /** Who is known not to be that patient. */
   notPrescribed?: Id[] | undefined;
   /** Whether there were answers already when the person was changed. */
-  isAnsweredBefore?: boolean;
+  isAnsweredBefore?: boolean | undefined;
   /** By the slot's `client_availabilityid`, then by `custom_0` … `custom_4`. */
   customFields?: Record<string, Record<string, BookingField>>;
   /** Notes by the slot's `client_availabilityid`. */
