@@ -297,8 +297,19 @@ test.each([
   await pay.click();
   await page.getByText("Your payment has arrived.").waitFor();
 
-  const next = await app.openBeside(page, address(page));
-  await next.getByRole("button", { name: "Sign in", exact: true }).waitFor();
+  const again = address(page);
+  const next = await app.openBeside(page, again);
+  const signIn = next.getByRole("button", { name: "Sign in", exact: true });
+  await signIn.waitFor();
+  await next.reload();
+  await signIn.waitFor();
+  // Whoever is about to pay there is not signed out.
+  await page.reload();
+  await page.getByRole("button", { name: "Cancel appointment" }).waitFor();
+  await page.close();
+  await next.goto(`${app.platform.url}/kiv/index.php${again}`);
+  await next.reload();
+  await signIn.waitFor();
   await app.signIn(next, "petra.lenz");
   await next.getByText("Nutrition advice").first().waitFor();
   expect(await next.textContent("main")).not.toContain("Rinaldi");

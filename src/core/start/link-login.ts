@@ -1,11 +1,12 @@
-import { empty, getTimestamp } from "../../utilities/index.ts";
+import { empty, getTimestamp, isMobileApp } from "../../utilities/index.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
-import { type ResponseEnvelope, readFields } from "../envelope.ts";
+import { type Id, type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { setWayBack, wayBack } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
-import { isLinkSession } from "../session/link-session.ts";
+import { isWithoutCookies } from "../session/frame-session.ts";
+import { hasGivenWay, isLinkSession } from "../session/link-session.ts";
 import { isSameVisitor } from "../session/same-visitor.ts";
 import { waitingRelative } from "../session/waiting-relative.ts";
 import { ownerName } from "../session/window-store.ts";
@@ -85,8 +86,9 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   return false;
 }
 
-/** In a frame whose stores the browser refuses nothing else tells that the window is the same. */
-const isReload = (): boolean => {
+/** In a frame whose stores and cookies the browser refuses nothing else tells that the window is the same. */
+const isReloadedFrame = (KIV: Kiv): boolean => {
+  if (!isWithoutCookies(KIV)) return false;
   const [start] = performance.getEntriesByType("navigation");
   return (start as PerformanceNavigationTiming | undefined)?.type === "reload";
 };
@@ -98,11 +100,31 @@ const isReload = (): boolean => {
  * Where the app itself leads on, perhaps to a window or a store that knows nothing of the link, `linkLedOn` tells when, in
  * seconds: back from a payment provider, and out of a frame.
  */
+function isOfWindow(KIV: Kiv, userid: Id | undefined): boolean {
+  const { auth_mode, linkLedOn } = KIV.querystring;
+  const hasOpened = KIV.localStorage.of(userid)?.has("openedByToken");
+  return !empty(auth_mode) && (hasOpened || isSameVisitor(Number(linkLedOn)) || isReloadedFrame(KIV));
+}
+
+/**
+ * Whom the link has signed in may be about to pay in its own window, or at a provider's page there, and stays signed in. In
+ * this one there is nobody, or whoever had signed in before they followed the link for themselves. A kiosk and the phone
+ * app have no other window; a frame without cookies could not tell this one from it.
+ */
+export async function leaveToLinksWindow(KIV: Kiv): Promise<void> {
+  const { config, permanentLocalStorage } = KIV;
+  const { userid } = config.get("logged_user") as Partial<UserFields>;
+  if (KIV.isKioskKiv() || isMobileApp() || isWithoutCookies(KIV) || hasGivenWay(KIV) || isOfWindow(KIV, userid)) return;
+  config.unset("sessionid").unset("logged_user");
+  KIV.getLoggedUser().unset("sessionid");
+  const own = permanentLocalStorage.take("sessionBehindLink");
+  if (own) await KIV.LM.resumeSession(own);
+}
+
 export async function settleLinkSession(KIV: Kiv): Promise<void> {
   const { auth_mode, token, linkLedOn } = KIV.querystring;
-  const isOfWindow =
-    !empty(token) || KIV.localStorage.has("openedByToken") || isSameVisitor(Number(linkLedOn)) || isReload();
-  if (empty(auth_mode) || !isOfWindow) return leaveLinkSession(KIV);
+  const isFollowed = !empty(token) && !empty(auth_mode);
+  if (!isFollowed && !isOfWindow(KIV, KIV.getLoggedUserId())) return leaveLinkSession(KIV);
   if (!linkLedOn) return;
   dropFromAddress("linkLedOn");
   KIV.localStorage.set("openedByToken", linkLedOn);

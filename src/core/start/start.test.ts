@@ -100,14 +100,13 @@ describe("the session after a reload", () => {
       "Ana",
     ],
     ["cannot be made up by the address", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
-    ["of a link ends without it", { permanent: stored, start: ofLink }, undefined, undefined],
-    ["of a link goes on with it", { query: { auth_mode: "from_kez111" }, start: ofLink, ...opened }, "s1", "Ana"],
     [
-      "of a link ends where another window opens its address",
-      { permanent: stored, query: { auth_mode: "from_kez111" }, start: ofLink },
+      "of a link ends at a kiosk without it",
+      { permanent: stored, query: { kiosk: "7" }, start: ofLink },
       undefined,
       undefined,
     ],
+    ["of a link goes on with it", { query: { auth_mode: "from_kez111" }, start: ofLink, ...opened }, "s1", "Ana"],
     [
       "of a link goes on in the window to which a bank leads",
       { query: backFromProvider(9), start: ofLink },
@@ -128,7 +127,23 @@ describe("the session after a reload", () => {
     expect([KIV.config.has("sessionid"), KIV.config.has("logged_user")]).toEqual([false, false]);
   });
 
+  test.each<[string, Record<string, string>, string]>([
+    ["the app", {}, "navigate"],
+    ["its address", { auth_mode: "from_kez111" }, "navigate"],
+    ["its address, and loads it anew", { auth_mode: "from_kez111" }, "reload"],
+  ])("of a link stays in its own window where another one opens %s", async (_, query, type) => {
+    const entries = vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type } as never]);
+    const searchObjects = [{ activityTitle: "Eyes" }];
+    const here = { owner: "", values: { searchObjects } };
+    const { KIV } = await start({ permanent: { ...stored, userid: 7 }, query, start: ofLink, here });
+    entries.mockRestore();
+    expect([KIV.getSessionid(), KIV.getLoggedUserData()]).toEqual([undefined, undefined]);
+    expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s1");
+    expect(KIV.localStorage.get("searchObjects")).toEqual(searchObjects);
+  });
+
   test("of a link goes on when a frame without stores is turned", async () => {
+    vi.spyOn(document, "cookie", "get").mockReturnValue("");
     const entries = vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type: "reload" } as never]);
     const { KIV } = await start({ query: { auth_mode: "from_kez111" }, start: ofLink });
     entries.mockRestore();

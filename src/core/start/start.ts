@@ -18,7 +18,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { takeDraftsBack } from "../session/drafts.ts";
 import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
 import { personOfDevice } from "../session/hand-over.ts";
-import { hasGivenWayToLink, isLinkSession } from "../session/link-session.ts";
+import { hasGivenWayToLink, isLinkSession, isNamedByLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
@@ -169,6 +169,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const isVisitor = !KIV.isLoggedIn();
     const mayBeOther = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
     if (mayBeOther) (await KIV.retryLoad(loadLinkLogin)).tellWhoComes(KIV);
+    if (isNamedByLink(KIV)) await (await KIV.retryLoad(loadLinkLogin)).leaveToLinksWindow(KIV);
     settleSession(loginData);
     if (hasGivenWayToLink(KIV)) return KIV.config;
     if (isLinkSession(KIV)) await (await KIV.retryLoad(loadLinkLogin)).settleLinkSession(KIV);
