@@ -162,6 +162,25 @@ it.each([
   expect([chosen()?.couponid, app.store.getState().coupon.error]).toEqual([couponid, !couponid]);
 });
 
+it("an answer stays what was chosen at another place, whose choices stand in another order", async () => {
+  const question = (options: string) => ({
+    customsReservationConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 2, options } } },
+  });
+  const areasConfigurations = { clinic: { 9: question("No,Yes") } };
+  const app = await opened({ ...question("Yes,No"), areasConfigurations }, { getDbName: () => "clinic" });
+  const openAt = async (id: string, areaid: string) => {
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = withSlots(app, slot({ id, areaid, res_custom_policy: ["custom_0"] }));
+    await app.open({ activityid: "12" }, id);
+    return store;
+  };
+  const store = await openAt("s1", "3");
+  store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "Yes" }));
+  store.dispatch(keepBooking(app.KIV));
+  const { bookingData } = (await openAt("s2", "9")).getState();
+  expect(bookingData.customFields?.["412"]?.custom_0?.data).toBe("Yes");
+});
+
 it.each([
   ["stays chosen", 1, "BOOK"],
   ["gives way where that time is paid in advance", 2, "PAY"],

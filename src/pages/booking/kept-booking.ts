@@ -147,7 +147,8 @@ export function takeKeptBooking(
   if (!kept || isOfAnother(KIV, kept, id, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
-  const answered = inThisLanguage(KIV, kept.bookingData, slots);
+  // At another time the place may be another one, which offers its own choices.
+  const answered = isForOtherTime ? kept.bookingData : inThisLanguage(KIV, kept.bookingData, slots);
   const { insurance_card_number: _, ...others } = answered;
   const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
   const bookingData = isSameInsurance ? answered : others;
