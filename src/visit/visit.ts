@@ -49,6 +49,7 @@ export interface KeptForm {
   /** What was to be booked: another time of the same service asks the same. */
   activityids: string[];
   insuranceid?: Id;
+  places?: Partial<Pick<Availability, "areaid" | "member_name">>[];
 }
 
 /**

@@ -162,7 +162,7 @@ it.each([
   expect([chosen()?.couponid, app.store.getState().coupon.error]).toEqual([couponid, !couponid]);
 });
 
-it("an answer stays what was chosen at another place, whose choices stand in another order", async () => {
+it("an answer goes along to another time, but not to a place that asks in its own way", async () => {
   const question = (options: string) => ({
     customsReservationConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 2, options } } },
   });
@@ -177,8 +177,12 @@ it("an answer stays what was chosen at another place, whose choices stand in ano
   const store = await openAt("s1", "3");
   store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "Yes" }));
   store.dispatch(keepBooking(app.KIV));
-  const { bookingData } = (await openAt("s2", "9")).getState();
-  expect(bookingData.customFields?.["412"]?.custom_0?.data).toBe("Yes");
+  const answerAt = async (id: string, areaid: string) => {
+    const { bookingData } = (await openAt(id, areaid)).getState();
+    app.KIV.AvailabilitiesApp.store?.dispatch(keepBooking(app.KIV));
+    return bookingData.customFields?.["412"]?.custom_0?.data;
+  };
+  expect([await answerAt("s2", "4"), await answerAt("s3", "9")]).toEqual(["Yes", null]);
 });
 
 it.each([

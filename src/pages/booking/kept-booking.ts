@@ -7,6 +7,8 @@ import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
+import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
@@ -53,10 +55,19 @@ const SENT = "bookings_without_answer";
 const BOOKED = "last_availability_booked";
 
 /** What the clinic's questions depend on. */
-const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" | "insuranceid"> => ({
+const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" | "insuranceid" | "places"> => ({
   activityids: slots.map(({ activityid }) => String(activityid)),
   insuranceid: slots[0]?.insuranceid,
+  places: slots.map((slot) => pickKeys(slot, ["areaid", "member_name"])),
 });
+
+/** A place may ask something else under the same name, or offer other choices. */
+const questionsAt = (KIV: Kiv, places: KeptForm["places"] = []): string =>
+  JSON.stringify(
+    places.map(({ areaid, member_name }) =>
+      getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name),
+    ),
+  );
 
 const saveSummaryBookingData =
   (KIV: Kiv): StoreAction =>
@@ -147,12 +158,17 @@ export function takeKeptBooking(
   if (!kept || isOfAnother(KIV, kept, id, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
-  // At another time the place may be another one, which offers its own choices.
-  const answered = isForOtherTime ? kept.bookingData : inThisLanguage(KIV, kept.bookingData, slots);
+  const isAskedSame =
+    !isForOtherTime || !kept.places || questionsAt(KIV, kept.places) === questionsAt(KIV, askedFor(slots).places);
+  const answered = isAskedSame
+    ? inThisLanguage(KIV, kept.bookingData, slots)
+    : omitKeys(kept.bookingData, ["customFields"]);
+  const left = isAskedSame ? kept.files : [];
   const { insurance_card_number: _, ...others } = answered;
   const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
   const bookingData = isSameInsurance ? answered : others;
-  return { ...kept, bookingData, isForOtherTime, documents: files.filter((file) => kept.files.includes(file.id)) };
+  const documents = files.filter((file) => left.includes(file.id));
+  return { ...kept, bookingData, isForOtherTime, files: left, documents };
 }
 
 const isField = (field: unknown): field is BookingField =>
