@@ -158,9 +158,10 @@ test("a prescription that was printed stands among the files; a service that is 
 
   // Whom he looks up has appointments with others only, and he can show them there.
   await colleague.getByRole("button", { name: "Back to the agenda" }).click();
+  await colleague.getByRole("status").getByText("Wednesday 4 February: No appointments of your own.").waitFor();
   await colleague.getByPlaceholder("Find a patient").fill("Leo Rin");
   await colleague.getByText(/^03\/09\/2016/).click();
-  await colleague.getByText("No appointments of your own").waitFor();
+  await colleague.getByText("No appointments of your own. In the settings").waitFor();
   await colleague.getByRole("button", { name: "Settings" }).click();
   await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
   await hook(colleague, "agenda-appointment").first().waitFor();

@@ -100,9 +100,8 @@ export function AgendaDayList() {
     );
   }
   if (groups.length === 0) {
-    const none = listsOwnBookings(KIV) ? t("Kiv Agenda None Booked") : t("Kiv Resource Agenda No Appointments");
-    const noneOwn = `${t("Kiv Agenda None Own")} ${wayToOthers}`;
-    return <StateCard icon="MagnifyingGlassLight" text={leftOut > 0 ? noneOwn : none} />;
+    const text = `${emptyDayText(KIV, leftOut)} ${leftOut > 0 ? wayToOthers : ""}`;
+    return <StateCard icon="MagnifyingGlassLight" text={text.trim()} />;
   }
   // A patient's list opens at what is to come: nobody would see it further up.
   const firstToCome = groups.find(({ date }) => !isPastDay(KIV, date, today)) ?? groups[0];
@@ -116,6 +115,11 @@ export function AgendaDayList() {
       <Day group={group} nextResid={next?.resid} />
     </Fragment>
   ));
+}
+
+export function emptyDayText(KIV: Kiv, leftOut: number): string {
+  if (leftOut > 0) return t("Kiv Agenda None Own");
+  return t(listsOwnBookings(KIV) ? "Kiv Agenda None Booked" : "Kiv Resource Agenda No Appointments");
 }
 
 const isPastDay = (KIV: Kiv, date: string, today: string | undefined): boolean =>

@@ -9,8 +9,8 @@ import { nobodyFoundText } from "../../../staff/nobody-found.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AgendaApp } from "../index.ts";
 import { AgendaDateHeader } from "./date-header.tsx";
-import { AgendaDayList } from "./day-list.tsx";
-import { groupByDay } from "./groups.ts";
+import { AgendaDayList, emptyDayText } from "./day-list.tsx";
+import { countLeftOut, groupByDay } from "./groups.ts";
 import {
   fetchReservationsIfNeeded,
   listsOwnBookings,
@@ -61,7 +61,7 @@ function ShownDay() {
   const { start_date } = querystring;
   if (isFetching || hasFailed || !start_date) return null;
   const count = groupByDay(KIV, items, onlyOwn).flatMap(({ reservations }) => reservations).length;
-  const visits = count > 0 ? t("Kiv Agenda Count", [count]) : t("Kiv Resource Agenda No Appointments");
+  const visits = count > 0 ? t("Kiv Agenda Count", [count]) : emptyDayText(KIV, countLeftOut(KIV, items, onlyOwn));
   return `${formatWeekdayDayMonth(KIV, start_date)}: ${visits}`;
 }
 
