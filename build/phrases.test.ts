@@ -121,6 +121,7 @@ const NOT_FOR_STAFF = [
   "KIV Max Attempts Description Two",
   "KIV User Blocked Description Two",
   "Kiv Code Receiver Gone",
+  "Kiv Forgot Contact Changed",
   "Kiv Payment Arrived After Cancellation",
   "Kiv Payment Under Way Cancel",
   "Kiv Payment Under Way Cancelled",

@@ -11,7 +11,11 @@ test("no class is styled by two pages", () => {
     if (!file.endsWith(".css")) continue;
     const sheet = readFileSync(`src/${file}`, "utf8").replace(/\/\*.*?\*\//gs, "");
     for (const [, selectors = ""] of sheet.matchAll(/([^{}]+)\{/g)) {
-      for (const selector of selectors.split(",").map((one) => one.trim())) {
+      // What stands in brackets is only a condition.
+      for (const selector of selectors
+        .replace(/\([^()]*\)/g, "()")
+        .split(",")
+        .map((one) => one.trim())) {
         if (!/^\.[\w-]+$/.test(selector)) continue;
         owners.set(selector, (owners.get(selector) ?? new Set()).add(ownerOf(file)));
       }
