@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
+import { issueToken, tokenReason } from "../platform/resources/tokens-store.ts";
 import { hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
@@ -283,6 +284,7 @@ test.each(["", "&enableNewSearch=1"])(
 test.each([
   ["the app", () => "#reservations"],
   ["its address once more", (page: Page) => page.url().replace(/^[^?]+/, "")],
+  ["the way back from the provider once more", (_: Page, wayBack: string) => `${new URL(wayBack).search}#reservations`],
 ])("a link of the clinic's signs in for its own window only, and not whoever opens %s", async (_, address) => {
   const page = await app.open("?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations", phone);
   const title = page.getByRole("heading", { name: "Appointments", exact: true });
@@ -294,10 +296,11 @@ test.each([
   await page.getByRole("button", { name: "Pay now" }).or(pay).click();
   await pay.click();
   await page.getByLabel("Card number").fill("4000 0000 0000 1000");
+  const wayBack = page.waitForRequest(/linkLedOn/);
   await pay.click();
   await page.getByText("Your payment has arrived.").waitFor();
 
-  const again = address(page);
+  const again = address(page, (await wayBack).url());
   const next = await app.openBeside(page, again);
   const signIn = next.getByRole("button", { name: "Sign in", exact: true });
   await signIn.waitFor();
@@ -333,6 +336,24 @@ test("whoever follows the clinic's link for themselves stays signed in until the
   await hook(first, "logged-user-menu").click();
   await hook(first, "logout-button").click();
   for (const page of [linked, own]) await page.getByText("You have signed out in another window.").waitFor();
+});
+
+test("whoever pays by a link does not come back into the account that another link has opened meanwhile", async () => {
+  const { token } = issueToken(app.platform.clinic, {
+    entity: "reservation",
+    entity_id: "7206",
+    reason: tokenReason.payReservation,
+    userid: "1017",
+  });
+  const page = await app.open(`?token=${token}&auth_mode=from_payment#payment/pay/7206/userid/1017`, phone);
+  const pay = page.getByRole("button", { name: /^Pay €/ });
+  await pay.click();
+  await page.waitForURL(/providers/);
+  const other = await app.openBeside(page, CLINICS_LINK);
+  await other.getByRole("button", { name: "Cancel appointment" }).waitFor();
+  await pay.click();
+  await app.signIn(page, "petra.lenz");
+  await page.getByText("Your payment has arrived.").waitFor();
 });
 
 test("the clinic's link is no way around the code that its person still owes", async () => {

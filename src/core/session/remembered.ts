@@ -240,6 +240,8 @@ export const ofDevice = {
   userLastAccessVersion: form as string,
   forceMsg: form as string,
   lastRecacheTimestamp: form as number,
+  /** Seconds: when a link of the clinic's has last signed somebody in, or led them on into this browser. */
+  linkFollowedAt: form as number,
 };
 
 export type SharedValues = SessionValues & typeof untilSignOut & typeof untilNextPerson & typeof ofDevice;

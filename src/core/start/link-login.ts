@@ -71,6 +71,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
       // Its limits are those of any other session, and must be known for it to end on the screen.
       if (!session) KIV.getLoggedUser().extendSession().catch(KIV.log);
       KIV.localStorage.set("openedByToken", token);
+      store.set("linkFollowedAt", Number(KIV.querystring.linkLedOn));
       const isSame = before === ownerName(KIV.getLoggedUserId());
       if (isSame) store.set({ sessionBehindLink });
       // Whoever was given the link by somebody else would take what it shows for their own, and pay with that one's card.
@@ -98,12 +99,14 @@ const isReloadedFrame = (KIV: Kiv): boolean => {
  * or the app by itself, may be somebody else. A token that is still there signs in anew.
  *
  * Where the app itself leads on, perhaps to a window or a store that knows nothing of the link, `linkLedOn` tells when, in
- * seconds: back from a payment provider, and out of a frame.
+ * seconds: back from a payment provider, and out of a frame. It does so once, and not for whom a later link has signed in.
  */
 function isOfWindow(KIV: Kiv, userid: Id | undefined): boolean {
-  const { auth_mode, linkLedOn } = KIV.querystring;
+  const { auth_mode } = KIV.querystring;
   const hasOpened = KIV.localStorage.of(userid)?.has("openedByToken");
-  return !empty(auth_mode) && (hasOpened || isSameVisitor(Number(linkLedOn)) || isReloadedFrame(KIV));
+  const ledOn = Number(KIV.querystring.linkLedOn);
+  const isLedOn = isSameVisitor(ledOn) && ledOn >= (KIV.permanentLocalStorage.get("linkFollowedAt") ?? 0);
+  return !empty(auth_mode) && (hasOpened || isLedOn || isReloadedFrame(KIV));
 }
 
 /**
@@ -128,6 +131,7 @@ export async function settleLinkSession(KIV: Kiv): Promise<void> {
   if (!linkLedOn) return;
   dropFromAddress("linkLedOn");
   KIV.localStorage.set("openedByToken", linkLedOn);
+  KIV.permanentLocalStorage.set("linkFollowedAt", getTimestamp());
 }
 
 /** Whoever had signed in before they followed a link made for themselves goes on as before it. */

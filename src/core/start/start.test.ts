@@ -115,6 +115,12 @@ describe("the session after a reload", () => {
     ],
     ["of a link ends where that is opened later", { query: backFromProvider(31), start: ofLink }, undefined, undefined],
     [
+      "of a link is not that of a payment before it",
+      { query: backFromProvider(9), start: ofLink, permanent: { linkFollowedAt: Number(minutesAgo(8)) } },
+      undefined,
+      undefined,
+    ],
+    [
       "of a link that is over gives way to its person's own",
       { permanent: { ...stored, userid: 7, sessionBehindLink: "own" }, login: { ...ok(person()), sessionid: "own" } },
       "own",
