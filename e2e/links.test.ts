@@ -356,6 +356,18 @@ test("whoever pays by a link does not come back into the account that another li
   await page.getByText("Your payment has arrived.").waitFor();
 });
 
+test("whoever signs in beside their link's window stays signed in when the link's session ends", async () => {
+  const linked = await app.open(CLINICS_LINK);
+  await linked.getByRole("button", { name: "Cancel appointment" }).waitFor();
+  await app.pass(1800);
+  const own = await app.openBeside(linked, "#login");
+  await app.signIn(own);
+  await app.pass(1900);
+  await linked.getByText("You were signed out because").waitFor();
+  await own.reload();
+  await hook(own, "logged-user-menu").waitFor();
+});
+
 test("the clinic's link is no way around the code that its person still owes", async () => {
   app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
   const page = await app.open("#login");

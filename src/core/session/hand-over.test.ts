@@ -1,3 +1,4 @@
+import Cookies from "js-cookie";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { responseCache } from "../requests/response-cache.ts";
@@ -121,8 +122,11 @@ test.each([
   const { KIV } = annasDevice();
   KIV.permanentLocalStorage.set({ sessionid: "of the link", sessionBehindLink: own || undefined });
   if (!own) KIV.state.loggedUser.clear();
+  Cookies.remove("sessionid", { path: "/" });
   KIV.resetSession(departure);
   expect(shared().sessionid).toBe(expected);
+  // Nobody's session has ended where there was none, and the cookie is as it was.
+  expect(document.cookie).toBe(own && expected ? "sessionid=of%20the%20link" : "");
 });
 
 const [ended, forgotten, signedOut] = [

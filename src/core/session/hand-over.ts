@@ -115,6 +115,8 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
     shared.set({ sessionid: sessionBehindLink, sessionBehindLink: undefined });
     keepOwnCookie(KIV, sessionBehindLink);
   }
+  // The platform has taken the cookie away with the session that has ended here, whichever it named.
+  else if (sessionid && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
   keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
   if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);
 
