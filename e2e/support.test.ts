@@ -46,6 +46,7 @@ test("a visitor who signs in takes a message along from its own page only", asyn
   const other = await app.open("#contactus");
   await other.getByLabel("Your message").fill("Please call me, I may be pregnant.");
   await other.getByRole("link", { name: "Doctors" }).click();
+  await other.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
   await hook(other, "goto-login").click();
   await app.signIn(other, "petra.lenz");
   await other.getByRole("link", { name: "Help" }).click();
