@@ -10,7 +10,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import type { AgendaApp } from "../index.ts";
 import { AgendaDateHeader } from "./date-header.tsx";
 import { AgendaDayList, emptyDayText } from "./day-list.tsx";
-import { countLeftOut, groupByDay } from "./groups.ts";
+import { countLeftOut } from "./groups.ts";
 import {
   fetchReservationsIfNeeded,
   listsOwnBookings,
@@ -60,8 +60,9 @@ function ShownDay() {
   const onlyOwn = useAgenda((state) => state.showOnlyMyAppointments);
   const { start_date } = querystring;
   if (isFetching || hasFailed || !start_date) return null;
-  const count = groupByDay(KIV, items, onlyOwn).flatMap(({ reservations }) => reservations).length;
-  const visits = count > 0 ? t("Kiv Agenda Count", [count]) : emptyDayText(KIV, countLeftOut(KIV, items, onlyOwn));
+  const leftOut = countLeftOut(KIV, items, onlyOwn);
+  const count = items.length - leftOut;
+  const visits = count > 0 ? t("Kiv Agenda Count", [count]) : emptyDayText(KIV, leftOut);
   return `${formatWeekdayDayMonth(KIV, start_date)}: ${visits}`;
 }
 
