@@ -86,6 +86,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   expect(await hook(page, "summary-book-btn").isEnabled()).toBe(false);
   await button(page, "Try again").click();
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
+  await button(page, /^Note, which the patient reads too/).waitFor();
   // On a low screen, too, and however far the page has scrolled.
   await page.setViewportSize({ width: 1280, height: 600 });
   await page.mouse.wheel(0, 2000);
