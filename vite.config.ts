@@ -6,6 +6,7 @@ import { earlyPageCode } from "./build/early-page-code.ts";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
 import { leanRecords } from "./build/lean-records.ts";
 import { oldestBrowsers, withoutLookbehind } from "./build/oldest-browsers.ts";
+import { readWhole } from "./build/read-whole.ts";
 import { scriptPolicy } from "./build/script-policy.ts";
 import { singleIcons } from "./build/single-icons.ts";
 
@@ -18,6 +19,7 @@ export default defineConfig({
     withoutLookbehind(),
     react(),
     earlyPageCode(),
+    readWhole(),
     compressedFiles(),
     scriptPolicy(),
   ],

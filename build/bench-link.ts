@@ -12,7 +12,7 @@ import { startPlatform } from "../platform/server.ts";
 import { visitOnPhone } from "./phone-page.ts";
 
 const rounds = 7;
-const limit = 1.1;
+const limit = 1.05;
 
 const dist = await mkdtemp(join(tmpdir(), "clinic-app-"));
 await cp(builtApp, dist, { recursive: true });
