@@ -80,8 +80,11 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   await page.getByLabel("Type a message").fill("Half the dose");
   expect(await isSeen(page.getByRole("heading", { name: "Anna Rinaldi" }))).toBe(true);
   await page.getByRole("button", { name: "Back to conversations" }).click();
-  await question.waitFor();
+  await question.getByText("Your message is not sent yet").waitFor();
   await expect.poll(() => isSeen(question)).toBe(true);
+  await page.getByRole("article").filter({ has: question }).getByText("Close the conversation").click();
+  await page.getByRole("dialog").getByText("What you have written there is not sent yet, and will be gone.").waitFor();
+  await page.getByRole("button", { name: "No", exact: true }).click();
 
   // Signing out would take the answer along.
   await page.getByRole("button", { name: "Menu" }).click();
@@ -89,6 +92,17 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   await page.getByRole("dialog").getByText("Your answer to a patient is not sent yet").waitFor();
   await page.getByRole("button", { name: "Open the answer" }).click();
   await expect.poll(() => page.getByLabel("Type a message").inputValue()).toBe("Half the dose");
+
+  // The patient closes the conversation meanwhile: what was written stays to be read.
+  const close = `${request.url().replace(/issues.*/, "issues/")}${page.url().split("/").at(-1)}/_close`;
+  await fetch(close, { method: "PUT", headers, body: JSON.stringify({ resourceid: "301" }) });
+  await app.lookAway(page, 120);
+  await page.getByText("This conversation is closed. Your message was not sent:").waitFor();
+  await page.getByText("Half the dose").waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Back to conversations" }).click();
+  await page.getByRole("heading", { name: "Earlier conversations" }).waitFor();
+  expect(await page.getByText("Your message is not sent yet").count()).toBe(0);
 });
 
 test("an answer that came meanwhile stands there when the patient looks again, beside what was typed", async () => {

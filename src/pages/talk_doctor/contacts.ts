@@ -31,7 +31,7 @@ export interface DoctorContact {
   new_msg?: boolean;
 }
 
-export const isOpen = ({ status }: TalkIssue): boolean => Number(status) === 1;
+export const isOpen = ({ status }: Pick<TalkIssue, "status">): boolean => Number(status) === 1;
 export const isClosed = ({ status }: TalkIssue): boolean => Number(status) === 0;
 
 export function hasNewMessage(KIV: Kiv, { additional_info }: TalkIssue): boolean {

@@ -10,6 +10,7 @@ import { closedIssue, markOf, newQuestion } from "./changes.ts";
 import { type DoctorContact, isOpen, loadDoctorContacts, loadOwnIssues, type Read } from "./contacts.ts";
 import type { TalkDoctorApp } from "./index.ts";
 import { closeIssue, type Question, startIssue, type TalkIssue, unasked } from "./requests.ts";
+import { unsentMessage } from "./unsent-message.ts";
 import { TalkDoctor } from "./views/contacts-view.ts";
 import { IssuesForResource } from "./views/issues-view.ts";
 import { StartTalk } from "./views/start-view.ts";
@@ -161,7 +162,11 @@ function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conver
       data: { resourceid, id },
       send: (outcome) => closeIssue(KIV, id, resourceid, outcome),
       show: tellFailure,
-      onKnown: ({ state }) => state === "made" && isHere() && drawIssues(KIV, app, resourceid, withClosed(record, id)),
+      onKnown({ state }) {
+        if (state !== "made") return;
+        unsentMessage(KIV, id).keep(undefined, undefined);
+        if (isHere()) drawIssues(KIV, app, resourceid, withClosed(record, id));
+      },
     });
     if (KIV.mainRegion.currentView instanceof IssuesForResource) KIV.TM.unblockLoading();
   });

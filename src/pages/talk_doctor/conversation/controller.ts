@@ -1,17 +1,16 @@
 import { type Id, itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { TALK_MESSAGE } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { keepFresh } from "../../../shell/keep-fresh.ts";
-import { unsentWords } from "../../../shell/unsent.ts";
 import { waitForPage } from "../../../shell/waiting.ts";
 import type { TalkDoctorApp } from "../index.ts";
 import { type Conversation, fetchConversation, fetchIssues, unasked } from "../requests.ts";
+import { unsentMessage } from "../unsent-message.ts";
 import { Issue } from "./issue-view.ts";
 
 function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isWriting = false): void {
   const writer = KIV.getLoggedUserId();
-  const words = unsentWords<{ text: string }>(KIV, `${TALK_MESSAGE}${issue.id}`);
+  const words = unsentMessage(KIV, issue.id);
   const unsent = {
     read: () => words.read()?.text ?? "",
     keep: (text: string) => words.keep(writer, text ? { text } : undefined),

@@ -4,6 +4,7 @@ import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
+import { isOpen } from "../contacts.ts";
 import type { Conversation } from "../requests.ts";
 import { conversationMessages } from "./messages.ts";
 import "../../../shell/common/way-back.hbs";
@@ -34,7 +35,7 @@ export class Issue extends View {
   }
 
   override data() {
-    return { ...this.issue, unsent: this.unsent.read(), isOpen: Number(this.issue.status) === 1 };
+    return { ...this.issue, unsent: this.unsent.read(), isOpen: isOpen(this.issue) };
   }
 
   override events() {
@@ -89,7 +90,11 @@ export class Issue extends View {
     return this.find<HTMLTextAreaElement>(".js-text-area");
   }
 
-  private readonly goBack = () => void (goBackToList(this.KIV) || this.KIV.changePage("talk_doctor"));
+  private readonly goBack = () => {
+    // Whoever has read there that it cannot be sent any more need not hear of it again.
+    if (!isOpen(this.issue)) this.unsent.keep("");
+    void (goBackToList(this.KIV) || this.KIV.changePage("talk_doctor"));
+  };
 
   private allUnsent = () => [...this.messages.failed(), this.field?.value].filter(Boolean).join("\n");
 
@@ -109,7 +114,7 @@ export class Issue extends View {
       this.giveBack();
       return;
     }
-    this.unsent.keep(this.allUnsent());
+    if (isOpen(this.issue)) this.unsent.keep(this.allUnsent());
     if (!place) return;
     const { notes } = this.messages;
     place.innerHTML = drawMessages({ notes, other: this.issue.patient || this.issue.resource_name });

@@ -5,6 +5,7 @@ import { View } from "../../../screen/index.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { type DoctorContact, hasNewMessage, isClosed, isOpen, mayWriteAfter } from "../contacts.ts";
 import type { TalkIssue } from "../requests.ts";
+import { unsentMessage } from "../unsent-message.ts";
 import "../../../shell/common/way-back.hbs";
 import "./issue_box.hbs";
 import "./issues_by_resource.hbs";
@@ -31,6 +32,7 @@ export class IssuesForResource extends View {
       isResourceLoggedIn,
       isChanged: issue.created !== issue.updated,
       new_msg: isOpen(issue) && hasNewMessage(KIV, issue),
+      unsent: unsentMessage(KIV, issue.id).read(),
     });
     const open_issues = record.issues.filter(isOpen).map(prepared);
     const close_issues = record.issues.filter(isClosed).map(prepared);
@@ -56,7 +58,7 @@ export class IssuesForResource extends View {
         const issue = record.issues.find((one) => String(one.id) === id);
         const whom = "resourceName" in record ? record.resourceName : issue?.user_name;
         const about = [whom, issue?.subject].filter(Boolean).join(", ");
-        KIV.execute("KIV:dialog:show", new CloseDialog(KIV, about, () => this.trigger("delete:issue", id)));
+        KIV.execute("KIV:dialog:show", new CloseDialog(KIV, about, id ?? "", () => this.trigger("delete:issue", id)));
       },
       "click .js-new-conversation": () =>
         "machid" in record && KIV.trigger("talk_doctor:start_talk", record.machid, record.resourceName),
@@ -78,13 +80,17 @@ class CloseDialog extends View {
     private readonly KIV: Kiv,
     /** With whom, and about what. */
     private readonly about: string,
+    private readonly id: string,
     private readonly close: () => void,
   ) {
     super();
   }
 
   override data() {
-    return { msg: `<p><strong>${escapeMarkup(this.about)}</strong></p>${t("Talk To Doctor Chat Close Alert")}` };
+    const unsent = unsentMessage(this.KIV, this.id).read() ? `<p>${t("Talk Doctor Unsent Lost")}</p>` : "";
+    return {
+      msg: `<p><strong>${escapeMarkup(this.about)}</strong></p>${unsent}${t("Talk To Doctor Chat Close Alert")}`,
+    };
   }
 
   override events() {
