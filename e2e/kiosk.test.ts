@@ -399,7 +399,7 @@ test("on a kiosk the last page says that a payment in advance is still due", asy
   await page.goBack();
   await page.getByRole("button", { name: "Pay later", exact: true }).click();
   await page.getByText("not paid yet").waitFor();
-  await page.getByText("What is not paid within 24 hours will be cancelled.").waitFor();
+  await page.getByText(/What is not paid by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
   await expectNoBarriers(page);
   await run.pass(11);
   await page.waitForURL(/#search/);

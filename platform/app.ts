@@ -16,6 +16,7 @@ import { inItsForms } from "./kernel/manner.ts";
 import { requestedPart } from "./kernel/partial.ts";
 import { addPages } from "./pages/index.ts";
 import { endpoints } from "./resources/index.ts";
+import { cancelUnpaid } from "./resources/unpaid.ts";
 import type { PlatformOptions, PlatformState } from "./server.ts";
 
 type PlatformContext = Context<{ Bindings: HttpBindings }>;
@@ -117,6 +118,11 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
   );
 
   app.use("*", compress());
+
+  app.use("*", (_, next) => {
+    cancelUnpaid(state.clinic);
+    return next();
+  });
 
   // Any website that is open on the same computer can send a form here; only its browser says whose it is.
   app.use("/_control", async (context, next) => {

@@ -53,6 +53,9 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     ...more,
   });
 
+  /** What has to be paid in advance, and still can be. */
+  const justBooked = { is_pending: pending.toApprove, created: clinic.unix() - HOUR };
+
   const { approved, toApprove, confirmed, cancelledByPatient, cancelledByClinic, completed, noShow } = pending;
   const anna = "1001";
   const leo = "1002";
@@ -64,7 +67,7 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     add(anna, "102", "301", on("301", 2), { summary: "About my blood pressure values" }),
     add(anna, "301", "303", on("303", 9, 1)),
     add(anna, "204", "302", on("302", 10, 2), { is_pending: toApprove, legacyid: "" }),
-    add(anna, "104", "306", on("306", 6, 1), online(payment.pending, { is_pending: toApprove })),
+    add(anna, "104", "306", on("306", 6, 1), online(payment.pending, justBooked)),
     add(anna, "202", "302", on("302", 12, 3), online(payment.pending)),
     add(anna, "201", "301", on("301", 14, 2), online(payment.verified)),
     add(anna, "603", "307", on("307", 15, 2), online(payment.submitted)),
@@ -119,7 +122,7 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
       resid: String(7201 + position),
       payment_status: payment.pending,
       payment_method: wireMethod(method),
-      is_pending: more?.payment === 2 ? toApprove : approved,
+      ...(more?.payment === 2 && justBooked),
     }),
   );
 

@@ -38,6 +38,21 @@ it("charges a card once, refuses what the bank refuses, and never takes a card n
   expect(await statusOf(session, "7201")).toBe(2);
 });
 
+it("cancels what had to be paid in advance once the clinic's time for it is over", async () => {
+  const within = (enabled: 0 | 1) => ({
+    reservationPaymentPolicy: { patientCancellationIfNotPaidWithin: { enabled, advance: "2 hours" } },
+  });
+  platform.control({ sessionLimits: { idle: 0, absolute: 0 }, settings: within(0) });
+  const session = await signIn("petra.lenz@demo.example");
+  const stateOf = async (resid: string) => recordOf(await rest("GET", `reservations/${resid}`, session)).is_pending;
+  // It was booked an hour ago.
+  platform.control({ advance: 61 * 60 });
+  expect(await stateOf("7213")).toBe(1);
+  platform.control({ settings: within(1) });
+  expect([await stateOf("7213"), await stateOf("7201")]).toEqual([4, 0]);
+  expect(await rest("PUT", "reservations/7213/_payment_timeout", session)).toMatchObject({ result: "ERROR" });
+});
+
 it("takes the money although the answer is lost", async () => {
   const session = await signIn("petra.lenz@demo.example");
   const payment_method_nonce = await cardToken("4000 0000 0000 0005");

@@ -15,6 +15,7 @@ import { refuseCrowd } from "./crowds.ts";
 import { priceOf } from "./prices.ts";
 import { type FreeTime, foundGone, holdTime, isFree, isReserved, overlaps } from "./schedule.ts";
 import { mayUseReserved } from "./slot-search.ts";
+import { lapses } from "./unpaid.ts";
 
 /** Fields of a slot and what a booking adds to them; the slot is found again by place, doctor, service and time. */
 export const bookingFields =
@@ -119,15 +120,9 @@ const book = (call: SignedInCall, { slot, insurance, patient, data }: Prepared, 
   return booked;
 };
 
-const cancelsUnpaid = ({ settings: { reservationPaymentPolicy: policy } }: Clinic): boolean =>
-  isRecord(policy) &&
-  isRecord(policy.patientCancellationIfNotPaidWithin) &&
-  flag(policy.patientCancellationIfNotPaidWithin.enabled);
-
 /** What follows a booking or a change: the whole appointment and the settings to show it. */
 export const bookedAnswer = ({ clinic, lang }: SignedInCall, one: Appointment, msg: string, more: Fields = {}) => {
   const patient = people(clinic).get(one.userid);
-  const unpaid = one.is_pending === pending.toApprove && one.payment_status === payment.pending;
   return ok(one.resid, {
     resid: one.resid,
     sincro_on: 0,
@@ -138,7 +133,7 @@ export const bookedAnswer = ({ clinic, lang }: SignedInCall, one: Appointment, m
           ...appointmentRecord(clinic, one, lang),
           msg,
           owner_name: patient ? fullName(patient) : "",
-          payment_expiration_from_start_time: unpaid && cancelsUnpaid(clinic) ? 24 : "",
+          payment_expiration_from_start_time: lapses(clinic, one) ? 24 : "",
         },
       },
       messages: {},

@@ -1,9 +1,7 @@
 import { constants } from "../core/constants.ts";
-import { type Digits, type Flag, isOn } from "../core/envelope.ts";
 import { isFree, mayShowPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
-import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import { isBlockAllowed } from "./embedded-blocks.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -18,15 +16,6 @@ import {
 } from "./reservation-status.ts";
 import { isCancellationUnknown } from "./visit-matter.ts";
 
-declare module "../core/config/instance-settings.ts" {
-  interface InstanceSettings {
-    /** A booking to approve lapses when it is not paid in time. */
-    reservationPaymentPolicy: {
-      patientCancellationIfNotPaidWithin?: { enabled?: Flag; advance?: Digits };
-    };
-  }
-}
-
 const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_COMPULSORY } = constants;
 
 /** Some clinics take a payment only once their own system has the appointment (`payment_with_sincro`). */
@@ -37,17 +26,6 @@ function isPaymentDue(reservation: ReservationFields): boolean {
   if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && required >= FIELD_VISIBLE) return true;
   if (required !== FIELD_COMPULSORY || isReservationCancelled(reservation)) return false;
   return waitsForClinic ? isReservationApprovedByLegacy(reservation) : state === RES_TO_APPROVE;
-}
-
-/**
- * Within what time of the booking the clinic wants its money, such as "24 hours". Whoever has no account can pay only as
- * long as they are signed in.
- */
-export function paymentDeadline(KIV: Kiv): number | string | undefined {
-  if (KIV.isOneTimeUser() && !KIV.isKioskKiv()) return undefined;
-  const { enabled, advance } =
-    KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
-  return isOn(enabled) && !empty(advance) ? advance : undefined;
 }
 
 /** Whether the appointment is open to be paid online, whoever looks at it. */

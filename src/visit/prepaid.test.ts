@@ -25,6 +25,7 @@ it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], wish?: { is
   const stored = new Map<string, unknown>();
   const KIV = fakeKiv({
     constants,
+    config: { getInstanceConfig: () => undefined },
     getLoggedUserId: () => "7",
     permanentLocalStorage: {
       get: (name: string) => stored.get(name),
@@ -37,5 +38,7 @@ it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], wish?: { is
     },
   });
   for (const id of begun) rememberUnderWay(KIV, paymentKey("reservation", id), "provider");
-  expect(await lookUpPrepaid(KIV, { ids: visits.map((_, id) => String(id)), ...wish })).toBe(outcome);
+  expect(await lookUpPrepaid(KIV, { ids: visits.map((_, id) => String(id)), ...wish })).toMatchObject({
+    payment: outcome,
+  });
 });

@@ -2,6 +2,7 @@ import type { Id } from "../core/envelope.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
+import { deadlineOf } from "../records/payment-deadline.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { onlinePrice } from "../records/reservation-price.ts";
 import { readReservation } from "../records/reservation-requests.ts";
@@ -18,8 +19,8 @@ export interface Prepaid {
   ids: Id[];
   /** The patient wanted to pay now, also for what can be paid at the clinic. */
   isChosen?: boolean;
-  /** Within what time the clinic cancels what is not paid. */
-  deadline?: number | string;
+  /** Until when the clinic waits for the money, as far as it was known when they were booked. */
+  deadline?: string;
 }
 
 const KEY = "kiosk_prepaid";
@@ -36,17 +37,28 @@ export const findPrepaid = (KIV: Kiv): Prepaid | undefined => KIV.localStorage.g
  */
 export type PaymentOutcome = "paid" | "begun" | "unpaid" | "cancelled" | "unknown" | "closed";
 
+interface PrepaidNow {
+  payment: PaymentOutcome;
+  /** Until when the clinic waits for what is still to be paid. */
+  deadline?: string;
+}
+
 /** What has become of the payments, however the patient has left them. */
-export async function lookUpPrepaid(KIV: Kiv, { ids, isChosen }: Prepaid): Promise<PaymentOutcome> {
+export async function lookUpPrepaid(KIV: Kiv, { ids, isChosen }: Prepaid): Promise<PrepaidNow> {
   const answers = await Promise.all(ids.map((id) => readReservation(KIV, id)));
-  if (answers.some((answer) => answer?.result === "ERROR" && answer.exception !== NO_ANSWER)) return "closed";
+  if (answers.some((answer) => answer?.result === "ERROR" && answer.exception !== NO_ANSWER)) {
+    return { payment: "closed" };
+  }
   const found = answers.map((answer) => (answer?.result === "OK" ? answer.return : undefined));
   const isAsked = (one: ReservationFields) =>
     isPaymentCompulsory(one) || (isChosen && !isReservationPaymentDisabled(one));
   const isDue = (one: (typeof found)[number]) => one && isAsked(one) && !isFree(onlinePrice(one)) && isPaymentOpen(one);
-  if (found.some((one) => one && isReservationCancelled(one))) return "cancelled";
+  if (found.some((one) => one && isReservationCancelled(one))) return { payment: "cancelled" };
   const due = ids.filter((_, place) => isDue(found[place]));
   const isBegun = (id: Id) => findUnderWay(KIV, paymentKey("reservation", id)) !== undefined;
-  if (due.length > 0) return due.every(isBegun) ? "begun" : "unpaid";
-  return found.every(Boolean) ? "paid" : "unknown";
+  if (due.length === 0) return { payment: found.every(Boolean) ? "paid" : "unknown" };
+  return {
+    payment: due.every(isBegun) ? "begun" : "unpaid",
+    deadline: deadlineOf(KIV, ...found.flatMap((one) => one ?? [])),
+  };
 }

@@ -9,11 +9,11 @@ import { pageGlobals } from "../../core/start/globals.ts";
 import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
+import { deadlineOf, deadlineToBook } from "../../records/payment-deadline.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
-import { paymentDeadline } from "../../records/reservation-payment.ts";
 import { onlinePrice } from "../../records/reservation-price.ts";
-import { isNothingLeft, isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
+import { isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { visitMatter } from "../../records/visit-matter.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
@@ -33,6 +33,7 @@ import {
   goToReservationPayment,
   notePrepayment,
   paymentAlert,
+  severalUnpaid,
   startSincroPayment,
   unpaidAlert,
 } from "./next-page.ts";
@@ -190,15 +191,14 @@ function singleAlert(
   const { msg, payment_expiration_from_start_time: expiration } = reservation;
   if (!empty(warnings)) return { alert: { type: "warning", msg: warnings }, isKept: false };
   if (isReservationToApprove(reservation)) {
+    const deadline = deadlineOf(KIV, reservation);
     if (KIV.isAdminLoggedIn()) {
       // Staff are led to no payment: the caller hears of it from them, or never.
       const isDue = isPaymentCompulsory(reservation) && !isFree(onlinePrice(reservation));
-      return { alert: isDue ? unpaidAlert(KIV) : { type: "warning", msg }, isKept: false };
+      return { alert: isDue ? unpaidAlert(deadline) : { type: "warning", msg }, isKept: false };
     }
-    const isDue = !empty(expiration) && !isNothingLeft(reservation);
-    const deadline = isDue ? paymentDeadline(KIV) : undefined;
-    if (deadline === undefined) return { alert: { type: "warning", msg }, isKept: false };
-    return { alert: { type: "warning", msg: t("Payment Time Advance", [deadline]) }, isKept: true };
+    if (empty(expiration) || !deadline) return { alert: { type: "warning", msg }, isKept: false };
+    return { alert: unpaidAlert(deadline), isKept: true };
   }
   return { alert: { type: "success", msg: wordOfSuccess(KIV, msg) }, isKept: false };
 }
@@ -265,11 +265,9 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
     () => KIV.trigger("search:multiple:reservationsInserted"),
   ]);
   const due = slots.filter(isPrepaymentDue);
-  const isCancelled = paymentDeadline(KIV) !== undefined;
-  const request = t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept", [due.length]);
   const told = withProblem(
     due.length > 0
-      ? { type: "warning", msg: request }
+      ? severalUnpaid(deadlineToBook(KIV, due), due.length)
       : { type: "success", msg: wordOfSuccess(KIV, msg, slots.length) },
     problem,
   );

@@ -14,7 +14,18 @@ import { book } from "./book.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { cancelRetry, retryInsert } from "./insert.ts";
 import { type BookingEvent, nextStep } from "./steps.ts";
-import { accepted, bookingKiv, opened, refused, route, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
+import {
+  accepted,
+  bookingKiv,
+  justBooked,
+  opened,
+  refused,
+  route,
+  settled,
+  slot,
+  withFakeTimers,
+  withSlots,
+} from "./testing.ts";
 
 withFakeTimers();
 
@@ -92,7 +103,12 @@ describe("a patient who books", () => {
     const prepaid = { payment_required: 2, online_activityPrice: "30" } as const;
     const store = withSlots(app, slot(prepaid));
     await app.open();
-    app.replies["POST reservations"] = accepted({ ...prepaid, is_pending: 1, payment_expiration_from_start_time: 24 });
+    app.replies["POST reservations"] = accepted({
+      ...prepaid,
+      ...justBooked,
+      is_pending: 1,
+      payment_expiration_from_start_time: 24,
+    });
     void store.dispatch(book(app.KIV));
     await settled();
     expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
@@ -102,7 +118,7 @@ describe("a patient who books", () => {
     const patientCancellationIfNotPaidWithin = { enabled: 1, advance: "24 hours" };
     const policy = { reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } };
     const app = await opened(policy, { isAdminLoggedIn: () => true });
-    const answer = accepted({ payment_required: 2, activityPrice: "30", is_pending: 1 });
+    const answer = accepted({ ...justBooked, payment_required: 2, activityPrice: "30", is_pending: 1 });
     await app.store.dispatch(afterBooking(app.KIV, app.store.getState(), answer, awaitOutcome(app.KIV, { about: "" })));
     expect(app.visits[0]?.[2]).toMatchObject({ type: "warning", msg: expect.stringMatching(/Payment Time Advance$/) });
   });
@@ -129,7 +145,12 @@ describe("a patient who books", () => {
     const patientCancellationIfNotPaidWithin = { enabled: 1, advance: "24 hours" };
     const app = await opened({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } });
     const free = { payment_required: 2, couponid: 3, online_activityPrice: 0 } as const;
-    app.replies["POST reservations"] = accepted({ ...free, is_pending: 1, payment_expiration_from_start_time: 24 });
+    app.replies["POST reservations"] = accepted({
+      ...free,
+      ...justBooked,
+      is_pending: 1,
+      payment_expiration_from_start_time: 24,
+    });
     await app.book();
     await settled();
     expect(app.visits[0]?.[0]).toBe("900");

@@ -4,7 +4,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
-import { isPayButtonVisible, paymentDeadline } from "../../records/reservation-payment.ts";
+import { deadlineToBook } from "../../records/payment-deadline.ts";
+import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { isExternalPayment } from "../../services/instance.ts";
 import { startPaymentFlow } from "../../services/payment-flow.ts";
@@ -21,26 +22,31 @@ import { isPaymentCompulsory, isPrepaymentDue } from "./rules.ts";
 /** On a kiosk the patient may leave the payment, and then reads on the last page that it is still due. */
 export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: AvailabilitiesState, ids: Id[]): void {
   if (!KIV.isKioskKiv()) return;
-  notePrepaid(KIV, slots.some(isPrepaymentDue) ? { ids, deadline: paymentDeadline(KIV) } : undefined);
+  const due = slots.filter(isPrepaymentDue);
+  notePrepaid(KIV, due.length > 0 ? { ids, deadline: deadlineToBook(KIV, due) } : undefined);
 }
 
 /** What is said of an appointment that has to be paid online, and is not. Staff tell the patient. */
-export function unpaidAlert(KIV: Kiv): AlertOptions {
-  const deadline = paymentDeadline(KIV);
-  return { type: "warning", msg: deadline ? t("Payment Time Advance", [deadline]) : t("Payment Time Left") };
-}
+export const unpaidAlert = (deadline: string | undefined): AlertOptions => ({
+  type: "warning",
+  msg: deadline ? t("Payment Time Advance", [deadline]) : t("Payment Time Left"),
+});
+
+/** The same for several, `count` of which have to be paid. */
+export const severalUnpaid = (deadline: string | undefined, count?: number): AlertOptions => ({
+  type: "warning",
+  msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept", [count, deadline]),
+});
 
 /** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */
 export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
-  const outcome = await lookUpPrepaid(KIV, { ids });
-  if (outcome === "cancelled") return undefined;
-  if (outcome === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
-  if (outcome !== "unpaid") {
+  const { payment, deadline } = await lookUpPrepaid(KIV, { ids });
+  if (payment === "cancelled") return undefined;
+  if (payment === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
+  if (payment !== "unpaid") {
     return { type: "success", msg: t(ids.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") };
   }
-  if (ids.length === 1) return unpaidAlert(KIV);
-  const isCancelled = paymentDeadline(KIV) !== undefined;
-  return { type: "warning", msg: t(isCancelled ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept") };
+  return ids.length === 1 ? unpaidAlert(deadline) : severalUnpaid(deadline);
 }
 
 const chosenUser = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>

@@ -123,6 +123,8 @@ export function withFakeTimers(): void {
 /** Lets time and all answers pass; needs `withFakeTimers`. */
 export const settled = () => vi.advanceTimersByTimeAsync(10_000);
 
+/** When an appointment is that was booked a moment ago, and can still be paid. */
+export const justBooked = { created: Date.now() / 1000, start_date: "28/03/2099", startTime: "09:00" };
 export const accepted = (fields: object = {}, beside: object = {}) => ({
   result: "OK" as const,
   resid: "900",

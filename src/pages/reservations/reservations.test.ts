@@ -4,6 +4,7 @@ import { noteMarkup } from "../../kit/clinic/note-markup.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { serviceDescription } from "../../records/reservation-notices.ts";
 import { history } from "../../screen/index.ts";
+import { paymentKey, rememberUnderWay } from "../../services/payments-under-way.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { followAddress, noteAnswer } from "../../visit/visit.ts";
 import { searchAgain, searchRoute } from "./actions/book-again.ts";
@@ -169,14 +170,15 @@ it("lists what is to come or under way, and latest first what is past or cancell
 });
 
 it.each([
-  ["what must be paid in advance", {}, no, "Kiv Pay Deadline"],
-  ["what can be paid at the clinic", { payment_required: 1 }, no, ""],
-  ["a visitor who can pay only now", {}, yes, ""],
-])("the clinic's deadline stands above the payment of %s", (_, fields, isOneTimeUser, note) => {
+  ["what must be paid in advance", {}, false, "Kiv Pay Deadline"],
+  ["what can be paid at the clinic", { payment_required: 1 }, false, ""],
+  ["what somebody has begun to pay", {}, true, "Kiv Payment Under Way Kiv Pay Deadline"],
+])("the clinic's deadline stands above the payment of %s", (_, fields, isBegun, note) => {
   const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
-  const members = { isOneTimeUser, isKioskKiv: no, permanentLocalStorage: new Map(), getLoggedUserId: () => "1" };
-  const KIV = clinic({ reservationPaymentPolicy }, members);
-  const visit = { resid: "7", is_pending: 1, payment_required: 2, ...fields };
+  const KIV = clinic({ reservationPaymentPolicy }, { permanentLocalStorage: new Map(), getLoggedUserId: () => "1" });
+  if (isBegun) rememberUnderWay(KIV, paymentKey("reservation", "7"), "provider");
+  const created = Date.now() / 1000;
+  const visit = { resid: "7", is_pending: 1, payment_required: 2, created, start_date: "28/03/2099", ...fields };
   expect(pay.note?.(KIV, visit, {} as never)).toBe(note);
 });
 

@@ -18,6 +18,7 @@ const READING = 10_000;
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
   private payment: PaymentOutcome;
+  private deadline: string | undefined;
 
   constructor(
     private readonly KIV: Kiv,
@@ -27,10 +28,10 @@ class KioskLanding extends View {
   ) {
     super();
     this.payment = prepaid ? "unknown" : "paid";
+    this.deadline = prepaid?.deadline;
   }
 
   override data() {
-    const deadline = this.prepaid?.deadline;
     const booked = this.KIV.localStorage.get("last_reservation_added");
     const isToConfirm = !this.prepaid && booked !== undefined && isReservationToApprove(booked);
     const isOpen = this.payment === "unpaid" || this.payment === "unknown";
@@ -50,7 +51,7 @@ class KioskLanding extends View {
       advice: [
         isToConfirm && t("Kiosk To Be Confirmed"),
         this.payment === "unpaid" && t(this.KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
-        isOpen && deadline !== undefined && t("Kiosk Payment Deadline", [deadline]),
+        isOpen && this.deadline && t("Kiosk Payment Deadline", [this.deadline]),
       ]
         .filter(Boolean)
         .join(" "),
@@ -66,11 +67,12 @@ class KioskLanding extends View {
   private async followPayment(): Promise<void> {
     if (!this.prepaid) return;
     while (!this.isDestroyed && this.payment !== "paid" && this.payment !== "cancelled") {
-      const now = await lookUpPrepaid(this.KIV, this.prepaid);
+      const { payment: now, deadline } = await lookUpPrepaid(this.KIV, this.prepaid);
       if (this.isDestroyed) return;
       if (now === "closed") return this.begin();
       if (now !== this.payment) {
         this.payment = now;
+        this.deadline = deadline ?? this.deadline;
         this.render();
       }
       await pause(PAUSE);

@@ -4,7 +4,7 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { isPatientMissing } from "../../../kit/clinic/patient-search.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { paymentDeadline } from "../../../records/reservation-payment.ts";
+import { deadlineToBook } from "../../../records/payment-deadline.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Availability } from "../../../visit/slot.ts";
@@ -71,14 +71,13 @@ function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
 }
 
 function prepaymentDescription(KIV: Kiv, due: Availability[], isMultiple: boolean): string {
-  const isPortal = KIV.config.isPortalInstance();
-  const deadline = isPortal ? undefined : paymentDeadline(KIV);
+  const deadline = deadlineToBook(KIV, due);
   if (isMultiple) {
     const bills = due.map((one) => `${slotTitle(KIV, one)} (${showCents(KIV, priceInMode(one, "PAY"))})`);
     const told = t("Kiv Prepayment Of Several", [bills.join(", ")]);
     return deadline === undefined ? told : `${told} ${t("Kiosk Payment Deadline", [deadline])}`;
   }
-  if (isPortal) return t("Kiv Prepayment Required Description Default Portal");
+  if (KIV.config.isPortalInstance()) return t("Kiv Prepayment Required Description Default Portal");
   return deadline === undefined
     ? t("Kiv Prepayment Required Description Default")
     : t("Kiv Prepayment Required Description Custom", [deadline]);

@@ -1,7 +1,7 @@
 import { t } from "../../../phrases/translator.ts";
+import { deadlineOf } from "../../../records/payment-deadline.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
-import { isPayButtonVisible, paymentDeadline } from "../../../records/reservation-payment.ts";
-import { isPaymentCompulsory, isReservationToApprove } from "../../../records/reservation-status.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
@@ -17,11 +17,11 @@ export const pay: AppointmentAction = {
   icon: "CreditCardRegular",
   isShown: isPayButtonVisible,
   note(KIV, reservation) {
-    if (findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? ""))) return t("Kiv Payment Under Way");
-    // A portal's clinics have deadlines of their own.
-    const isLapsing = isReservationToApprove(reservation) && isPaymentCompulsory(reservation);
-    const deadline = isLapsing && !KIV.config.isPortalInstance() && paymentDeadline(KIV);
-    return deadline ? t("Kiv Pay Deadline", [deadline]) : "";
+    const isUnderWay = findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? ""));
+    const deadline = deadlineOf(KIV, reservation);
+    return [isUnderWay && t("Kiv Payment Under Way"), deadline && t("Kiv Pay Deadline", [deadline])]
+      .filter(Boolean)
+      .join(" ");
   },
   run({ KIV, reservation }) {
     const { resid = "", payment_method } = reservation;

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { fakeKiv } from "../core/testing.ts";
+import { deadlineOf, deadlineToBook } from "./payment-deadline.ts";
+
+/** Noon at the clinic, where the device shows another hour. */
+const NOW = Date.UTC(2026, 5, 15, 16);
+const clinic = (advance: unknown, isPortal = false) =>
+  fakeKiv({
+    config: {
+      getInstanceConfig: (name: string) =>
+        ({
+          reservationPaymentPolicy: { patientCancellationIfNotPaidWithin: { enabled: "1", advance } },
+          timeZone: "America/New_York",
+          dateFormat: "eu",
+          timeFormat: 24,
+        })[name],
+      isPortalInstance: () => isPortal,
+    },
+  });
+const due = {
+  is_pending: 1,
+  payment_required: 2,
+  payment_status: 0,
+  created: NOW / 1000 - 7200,
+  start_date: "30/06/2026",
+  startTime: "09:00",
+};
+const today = { start_date: "15/06/2026", startTime: "14:00" };
+
+beforeEach(() => void vi.useFakeTimers({ now: NOW }));
+afterEach(() => void vi.useRealTimers());
+
+it.each([
+  ["24 hours", due, "Tuesday Abbr 16 June, 10:00"],
+  [24, due, "Tuesday Abbr 16 June, 10:00"],
+  ["2 giorni", due, "Wednesday Abbr 17 June, 10:00"],
+  ["150 minutes", due, "Monday Abbr 15 June, 12:30"],
+  // The visit begins before the time is over.
+  ["24 hours", { ...due, ...today }, "Monday Abbr 15 June, 14:00"],
+  // The clinic will cancel it any minute.
+  ["1 hour", due, undefined],
+  ["3 weeks", due, undefined],
+  ["", due, undefined],
+  ["24 hours", { ...due, payment_required: 1 }, undefined],
+  ["24 hours", { ...due, payment_status: 1 }, undefined],
+  ["24 hours", { ...due, is_pending: 4 }, undefined],
+])("within %s of the booking, %o is to be paid by %s", (advance, visit, deadline) => {
+  expect(deadlineOf(clinic(advance), visit)).toBe(deadline);
+  expect(deadlineOf(clinic(advance, true), visit)).toBeUndefined();
+});
+
+it("of several the first deadline counts, and for a time that is being booked it runs from now on", () => {
+  const KIV = clinic("24 hours");
+  expect(deadlineOf(KIV, due, { ...due, ...today }, { ...due, payment_status: 2 })).toMatch(/14:00$/);
+  expect(deadlineToBook(KIV, [due])).toMatch(/16 June, 12:00$/);
+});
