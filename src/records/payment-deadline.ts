@@ -2,6 +2,7 @@ import { type Digits, type Flag, isOn } from "../core/envelope.ts";
 import { formatHourMinute, toInstanceClock } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { t } from "../phrases/translator.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
   getReservationStartDate,
@@ -69,3 +70,9 @@ export const deadlineOf = (KIV: Kiv, ...reservations: ReservationFields[]): stri
       (one) => isReservationToApprove(one) && isPaymentCompulsory(one) && isPaymentOpen(one) && !isNothingLeft(one),
     ),
   );
+
+/** What is said beside such an appointment; empty for any other. */
+export function deadlineText(KIV: Kiv, reservation: ReservationFields): string {
+  const deadline = deadlineOf(KIV, reservation);
+  return deadline ? t("Kiv Pay Deadline", [deadline]) : "";
+}

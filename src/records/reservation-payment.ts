@@ -1,11 +1,12 @@
 import { constants } from "../core/constants.ts";
-import { isFree, mayShowPrice } from "../core/formats/money.ts";
+import { isFree, mayShowPrice, showPrice, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { t } from "../phrases/translator.ts";
 import { paymentMethod } from "../services/payment-methods.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import { isBlockAllowed } from "./embedded-blocks.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { onlinePrice } from "./reservation-price.ts";
+import { finalPrice, onlinePrice, type PriceRow } from "./reservation-price.ts";
 import {
   isOnlyOffered,
   isPaymentCompulsory,
@@ -49,3 +50,12 @@ export const isPayButtonVisible = (KIV: Kiv, reservation: ReservationFields): bo
   isBlockAllowed(KIV, "pay_button") &&
   (KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "payments", "online")) &&
   isOnlinePaymentOpen(KIV, reservation);
+
+/** What the payment page asks for, where that is less than at the clinic. */
+export function onlinePriceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
+  const price = onlinePrice(reservation);
+  // Staff tell the patient.
+  const isOpen = (KIV.isAdminLoggedIn() ? isOnlinePaymentOpen : isPayButtonVisible)(KIV, reservation);
+  const isLess = isOpen && toCents(price) < toCents(finalPrice(reservation));
+  return isLess ? [{ label: t("Kiv Price Online"), values: [showPrice(KIV, price)] }] : [];
+}

@@ -4,6 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { mayStaffCancel } from "../../records/cancelling.ts";
 import { visitWithOwnPayment } from "../../records/own-payment.ts";
+import { deadlineText } from "../../records/payment-deadline.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isOnlinePaymentOpen } from "../../records/reservation-payment.ts";
 import {
@@ -14,14 +15,22 @@ import {
 } from "../../records/reservation-status.ts";
 import { isCancellationUnknown } from "../../records/visit-matter.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 
 /**
- * Says of what the patient can still pay online that it is not paid. Of a payment that was called off at the provider's,
- * or has been made this minute, the platform knows no more than that one is awaited.
+ * Whoever books for themselves and is to pay online is led to the payment. Of one that was called off at the provider's,
+ * or has been made this minute, the platform knows no more than that it is awaited. What the desk has booked nobody has
+ * begun to pay.
  */
+export const isPaymentAwaited = ({ payment_status, creator_profile }: ReservationFields): boolean =>
+  !realEmpty(payment_status) && !(wholeNumber(creator_profile) > 0);
+
+/** Says of what the patient can still pay online that it is not paid, and until when it has to be. */
 export function openPaymentText(KIV: Kiv, reservation: ReservationFields): string {
-  if (!isOnlinePaymentOpen(KIV, visitWithOwnPayment(KIV, reservation))) return "";
-  return realEmpty(reservation.payment_status) ? t("Kiv Not Paid Online") : t("Kiv Online Payment Awaited");
+  const known = visitWithOwnPayment(KIV, reservation);
+  if (!isOnlinePaymentOpen(KIV, known)) return "";
+  const state = isPaymentAwaited(known) ? t("Kiv Online Payment Awaited") : t("Kiv Not Paid Online");
+  return deadlineText(KIV, known) || state;
 }
 
 export interface AppointmentItem {
@@ -33,7 +42,7 @@ export interface AppointmentItem {
   area?: string;
   insurance?: string;
   tags: string[];
-  /** Beside the state, where that says nothing of a payment. */
+  /** Beside the state, where that does not say all about the payment. */
   payment?: string;
   isReschedulable: boolean;
   isCancellable: boolean;
@@ -61,7 +70,8 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
     insurance: (shows("insurances") && reservation.insuranceTitle) || undefined,
     tags: [new_status, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
     payment:
-      (new_status !== "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING" && openPaymentText(KIV, reservation)) || undefined,
+      (new_status === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING" ? deadlineText : openPaymentText)(KIV, reservation) ||
+      undefined,
     // Whoever moved an offer would leave the patient's own appointment where it was.
     isReschedulable:
       !isCancelled &&

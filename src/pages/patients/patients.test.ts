@@ -89,6 +89,7 @@ const staff = (rights: Record<string, unknown> = {}, settings: Record<string, un
     getLoggedUserDataField: (name: string) => rights[name],
     config: {
       get: () => ({ en: "English" }),
+      isPortalInstance: no,
       getInstanceConfig: (name: string) => settings[name],
       isSearchWidgetEnabled: (name: string) => name !== "insurances",
     },
@@ -185,14 +186,18 @@ test("a payment that the clinic hears of late does not look unpaid meanwhile", (
 test.each<[ReservationFields, string | undefined]>([
   [{ payment_status: null }, "Kiv Not Paid Online"],
   [{ payment_status: "0" }, "Kiv Online Payment Awaited"],
+  // Nobody has begun to pay what the desk has booked.
+  [{ payment_status: "0", creator_profile: "2" }, "Kiv Not Paid Online"],
   [{ payment_status: 1 }, undefined],
   [{ payment_status: 2 }, undefined],
   // Its state says so already.
   [{ payment_status: 0, is_pending: 1, payment_required: 2 }, undefined],
+  [{ payment_status: 0, is_pending: 1, payment_required: 2, created: 1781510000 }, "Kiv Pay Deadline"],
   [{ payment_required: 0 }, undefined],
 ])("beside the state of %o staff read %s", (fields, payment) => {
   vi.useFakeTimers({ now: new Date("2026-06-15T08:00:00Z") });
-  const KIV = staff({}, { dateFormat: "eu", price: 1 });
+  const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: 24 } };
+  const KIV = staff({}, { dateFormat: "eu", price: 1, reservationPaymentPolicy });
   const visit = { start_date: "16/06/2026", startTime: "09:00", activityPrice: "50", payment_method: "adyen" };
   const one = { ...visit, resid: "7", is_pending: 0, payment_required: 1, ...fields };
   expect(appointmentItem(KIV, one, false).payment).toBe(payment);

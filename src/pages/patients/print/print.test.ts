@@ -54,6 +54,7 @@ function clinic({ settings = {}, isPatient = false, stored = {}, isPortal = fals
       getLoggedUserDataField: () => undefined,
       permanentLocalStorage: { get: () => undefined },
       getLoggedUserId: () => "201",
+      getLoggedUser: () => ({ isUserCertified: () => true }),
       mainRegion: { show: shown },
     },
   });

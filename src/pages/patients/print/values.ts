@@ -9,6 +9,7 @@ import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { CustomButton } from "../../../records/custom-buttons.ts";
 import { visitWithOwnPayment } from "../../../records/own-payment.ts";
+import { deadlineText } from "../../../records/payment-deadline.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
@@ -19,12 +20,13 @@ import {
   resourceNotice,
   serviceDescription,
 } from "../../../records/reservation-notices.ts";
+import { onlinePriceRows } from "../../../records/reservation-payment.ts";
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
 import { isOnSiteReservation, isPaymentMade, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
 import { reservationStatusInfo } from "../../../records/reservation-status-info.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
-import { openPaymentText } from "../appointments.ts";
+import { isPaymentAwaited, openPaymentText } from "../appointments.ts";
 import { checkinValues } from "./check-in.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -56,7 +58,10 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 
 function prices(KIV: Kiv, reservation: ReservationFields) {
   const labels = { start: t("Kiv Total Price"), total: t("Kiv Price Total") };
-  const rows = isFree(reservation.activityPrice) ? [] : priceRows(KIV, reservation, labels);
+  const known = visitWithOwnPayment(KIV, reservation);
+  const rows = isFree(reservation.activityPrice)
+    ? []
+    : [...priceRows(KIV, known, labels), ...onlinePriceRows(KIV, known)];
   return { showPrice: mayShowPrice(KIV, reservation) && rows.length > 0, prices: rows };
 }
 
@@ -122,6 +127,8 @@ export function printValues(KIV: Kiv, record: Reservation) {
     ...place(KIV, reservation),
     ...status,
     openPayment: openPaymentText(KIV, reservation),
+    isPaymentAwaited: isPaymentAwaited(reservation),
+    isPaidInAdvance: deadlineText(KIV, reservation) !== "",
     ...checkinValues(KIV, reservation),
     picture: picture.includes("/") ? picture : `${KIV.config.getKivImageBaseUrl()}/${picture}`,
     showResources,

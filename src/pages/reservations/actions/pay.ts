@@ -1,5 +1,5 @@
 import { t } from "../../../phrases/translator.ts";
-import { deadlineOf } from "../../../records/payment-deadline.ts";
+import { deadlineText } from "../../../records/payment-deadline.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
@@ -18,10 +18,7 @@ export const pay: AppointmentAction = {
   isShown: isPayButtonVisible,
   note(KIV, reservation) {
     const isUnderWay = findUnderWay(KIV, paymentKey("reservation", reservation.resid ?? ""));
-    const deadline = deadlineOf(KIV, reservation);
-    return [isUnderWay && t("Kiv Payment Under Way"), deadline && t("Kiv Pay Deadline", [deadline])]
-      .filter(Boolean)
-      .join(" ");
+    return [isUnderWay && t("Kiv Payment Under Way"), deadlineText(KIV, reservation)].filter(Boolean).join(" ");
   },
   run({ KIV, reservation }) {
     const { resid = "", payment_method } = reservation;

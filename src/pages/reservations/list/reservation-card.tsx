@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
+import { deadlineText } from "../../../records/payment-deadline.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { finalPrice } from "../../../records/reservation-price.ts";
@@ -50,6 +51,7 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
     [replaced && t("Kiv Visit Offered For", [startText(KIV, replaced)])],
     [resourceName(KIV, reservation), place],
     [insuranceTitle(KIV, reservation), price],
+    [deadlineText(KIV, reservation)],
   ].map((parts) => parts.filter(Boolean).join(" · "));
   const person = isEmbedded ? fname : getPatientCompleteName(reservation);
   const start = startText(KIV, reservation);

@@ -1,9 +1,9 @@
 import { UiDivider, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
+import { isPayButtonVisible, onlinePriceRows } from "../../../records/reservation-payment.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { useLatePayment } from "./late-payment.ts";
-import { isPriceVisible, onlinePriceRows, paymentRows, priceRows } from "./price.ts";
+import { isPriceVisible, paymentRows, priceRows } from "./price.ts";
 import "./price.css";
 
 export function PriceBlock({ reservation }: { reservation: ReservationFields }) {

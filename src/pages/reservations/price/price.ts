@@ -1,16 +1,8 @@
 import { formatFullDay } from "../../../core/formats/human-dates.ts";
-import { showPrice, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
-import {
-  finalPrice,
-  onlinePrice,
-  type PriceRow,
-  paymentDetails,
-  priceRows as rowsOf,
-} from "../../../records/reservation-price.ts";
+import { type PriceRow, paymentDetails, priceRows as rowsOf } from "../../../records/reservation-price.ts";
 import { isPaymentSettled } from "../../../records/reservation-status.ts";
 import { SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -19,13 +11,6 @@ export { isPriceVisible, type PriceRow } from "../../../records/reservation-pric
 
 export const priceRows = (KIV: Kiv, reservation: ReservationFields): PriceRow[] =>
   rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Kiv Price Total") });
-
-/** What the payment page asks for, where that is less than at the clinic. */
-export function onlinePriceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
-  const price = onlinePrice(reservation);
-  const isLess = isPayButtonVisible(KIV, reservation) && toCents(price) < toCents(finalPrice(reservation));
-  return isLess ? [{ label: t("Kiv Price Online"), values: [showPrice(KIV, price)] }] : [];
-}
 
 /** How an online payment can be found again. A payment at the desk has its own receipt. */
 export function paymentRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {

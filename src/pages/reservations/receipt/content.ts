@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
 import { t } from "../../../phrases/translator.ts";
+import { deadlineText } from "../../../records/payment-deadline.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
@@ -60,7 +61,7 @@ export async function receiptContent(
     date: `${formatFullDay(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
     // Paper is for anybody: "by you" would be whoever reads it.
     status: statusTagLook(new_status.replace("_BY_PATIENT", "")),
-    lines: appointmentLines(KIV, reservation),
+    lines: [...appointmentLines(KIV, reservation), deadlineText(KIV, reservation)].filter(Boolean),
     prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [],
     checkin: showsCode
       ? { type: code.type, text: code.msg ?? "", code: code.checkin_code_displayed ?? "", image: codeImage }
