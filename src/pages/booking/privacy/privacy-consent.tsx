@@ -17,16 +17,18 @@ export function PrivacyConsent() {
   const clinic = slots.find(({ areaTitle }) => !empty(areaTitle))?.areaTitle ?? KIV.config.getInstanceConfig("title");
   const { privacy_url: own } = slot;
   const isAccepted = !empty(field.data);
+  // The front desk agrees to nothing for a patient.
+  const isTold = KIV.isAdminLoggedIn();
   return (
     <div id={field.id} className="qv-summary__section">
       <UiCheckbox
         checked={isAccepted}
         onClick={() => dispatch(setPrivacy(!isAccepted))}
-        error={field.error ? t("Privacy NO") : undefined}
+        error={field.error ? t(isTold ? "Kiv Privacy Not Told" : "Privacy NO") : undefined}
         ticksByText
         e2eid="summary-privacy"
       >
-        {t("KIV Privacy Portal New Pre")}{" "}
+        {t(isTold ? "Kiv Privacy Told" : "KIV Privacy Portal New Pre")}{" "}
         <button type="button" className="qv-summary__link" onClick={() => setOpen(true)}>
           {t("KIV Updated Privacy Policy")}
         </button>{" "}

@@ -4,10 +4,10 @@ import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
-import { ConsentField } from "../form/consent-field.tsx";
+import { ConsentField, PolicyLink } from "../form/consent-field.tsx";
 import { promotionField, surveyConsentField } from "../form/consent-fields.ts";
 import { consentLink, isConsent, ownQuestions } from "../form/own-questions.ts";
-import type { FormField } from "../form/types.ts";
+import type { ConsentLink, FormField } from "../form/types.ts";
 import { saveAnswer } from "./settings.ts";
 import { useSaved } from "./use-saved.ts";
 
@@ -65,6 +65,7 @@ export const hasChoice = (KIV: Kiv, user: UserFields): boolean =>
 
 export function Consents({ user }: { user: UserFields }) {
   const KIV = useKiv();
+  const link: ConsentLink = { label: t("Kiv Open Privacy Dialog"), opens: "privacy" };
   const general: FormField = {
     name: "privacy",
     key: "privacy",
@@ -73,14 +74,21 @@ export function Consents({ user }: { user: UserFields }) {
     label: KIV.config.isPortalInstance()
       ? t("Kiv Privacy General Checkbox Portal New")
       : t("Kiv Privacy General Checkbox Member New"),
-    link: { label: t("Kiv Open Privacy Dialog"), opens: "privacy" },
+    link,
     error: "",
     isRequired: false,
     isLocked: true,
   };
   return (
     <>
-      <ConsentField field={general} value onChange={() => {}} />
+      {isGiven(user, general.name) ? (
+        <ConsentField field={general} value onChange={() => {}} />
+      ) : (
+        // Nobody is said to have read what they can only read here.
+        <p>
+          <PolicyLink link={{ ...link, label: t("Privacy Policy") }} />
+        </p>
+      )}
       {clinicConsents(KIV, user).map((field) => (
         <Consent key={field.name} field={field} user={user} />
       ))}

@@ -11,7 +11,7 @@ import type { ConsentLink, FormField, FormValue } from "./types.ts";
 const PRIVACY_POLICIES: unknown[] = ["privacy", "one-time privacy"];
 
 /** The words in a consent that open what it is about. */
-function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
+export function PolicyLink({ link: { label, opens } }: { link: ConsentLink }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
   const isPrivacy = PRIVACY_POLICIES.includes(opens);

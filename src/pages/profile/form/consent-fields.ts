@@ -33,22 +33,28 @@ export function channelFields(context: FormContext): FormField[] {
     }));
 }
 
-/** The consent to the clinic's privacy policy, on a portal of several clinics to that of the portal, by its name. */
-export function privacyField({ KIV, user, settings }: FormContext): FormField {
+/**
+ * The consent to the clinic's privacy policy, on a portal of several clinics to that of the portal, by its name. The front
+ * desk agrees to nothing for a patient: it says that the patient has been told.
+ */
+export function privacyField(context: FormContext): FormField {
+  const { KIV, user, settings } = context;
+  const isTold = isBackOfficeForm(context);
   const portal = KIV.config.isPortalInstance() ? KIV.config.getInstanceConfig("title") : undefined;
   return {
     name: "privacy",
     key: "privacy",
     section: "privacy",
     kind: "consent",
-    label: portal ? t("KIV Privacy Portal New Pre") : t("KIV Privacy Member New"),
+    label: isTold ? t("Kiv Privacy Told") : t(portal ? "KIV Privacy Portal New Pre" : "KIV Privacy Member New"),
     link: {
       label: t("Kiv Open Privacy Dialog"),
       opens: settings.variant === "oneTime" ? "one-time privacy" : "privacy",
       after: portal ? `${t("Kiv Privacy Portal New Post")} ${portal}` : undefined,
     },
-    error: t("Privacy NO"),
-    isRequired: true,
+    error: t(isTold ? "Kiv Privacy Not Told" : "Privacy NO"),
+    // Whoever corrects a telephone number need not ask for what nobody has asked so far.
+    isRequired: settings.variant !== "patient" || wholeNumber(user.privacy) === 1,
     isLocked: wholeNumber(user.cannot_edit) === 1,
     e2eid: "privacy-checkbox",
   };

@@ -113,7 +113,7 @@ describe("what the form asks", () => {
           customsLoginConfigurations: {},
           showRegistrationCommunicationOptions: 0,
         },
-        user: { memberid: 5, fname: "Ana", lname: "Ruis" },
+        user: { memberid: 5, fname: "Ana", lname: "Ruis", privacy: "1" },
       },
       "fname* lname privacy*",
     ],
@@ -131,7 +131,7 @@ describe("what the form asks", () => {
         },
         user: { memberid: 5, fname: "Ana", phone: "123" },
       },
-      "fname* skypeid privacy*",
+      "fname* skypeid privacy",
     ],
     [
       "somebody whose identity provider knows no usable e-mail address",
@@ -183,9 +183,9 @@ describe("what the form asks", () => {
         variant: "patient",
         admin: {},
         settings: { enableBetaKivPage: { patients: 1 } },
-        user: { memberid: 5 },
+        user: { memberid: 5, privacy: 0 },
       },
-      "custom_1 custom_2 [custom_3] privacy* custom_4",
+      "custom_1 custom_2 [custom_3] privacy custom_4",
     ],
     [
       "in Brazil",
@@ -282,6 +282,7 @@ describe("what is sent", () => {
   it("presupposes the consent where the form does not ask for it, and never takes it back", () => {
     expect(send({ variant: "relative" }, {}).values.privacy).toBe(true);
     expect(send({ variant: "editing", user }, {}).values).not.toHaveProperty("privacy");
+    expect(send({ variant: "newPatient", admin: {} }, {}).values.privacy).toBe(true);
   });
 
   it.each<[string, UserFields, FormValues, object]>([

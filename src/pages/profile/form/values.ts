@@ -27,8 +27,6 @@ export function inheritedText({ settings, user }: Pick<FormContext, "settings" |
   return plainText(record[name]) ? "" : plainText(inherited[name]);
 }
 
-const TICKED_BY_THE_CLINIC: FormVariant[] = ["newPatient", "patient"];
-
 function knownText({ settings, user }: Pick<FormContext, "settings" | "user">, name: string): string {
   const record: Record<string, unknown> = { ...user };
   const proposed: Record<string, unknown> = { ...settings.proposed };
@@ -40,8 +38,8 @@ function startValue({ settings, user }: FormContext, field: FormField): FormValu
   const channels: Record<string, boolean | undefined> = channelsOf(user);
   const isWanted = channels[field.name];
   if (isWanted !== undefined) return isWanted;
-  // The front desk has the patient's signature.
-  if (field.name === "privacy" && TICKED_BY_THE_CLINIC.includes(settings.variant)) return true;
+  // The front desk has the patient there. What it has of a known one stands in the record.
+  if (field.name === "privacy" && settings.variant === "newPatient") return true;
   if (field.kind === "consent" || field.kind === "switch") return isTicked(record[field.name]);
   const text = knownText({ settings, user }, field.name);
   if (field.name === "country") return countryName(text);
