@@ -206,15 +206,31 @@ test.each(sizes)("in the clinic's page each step on %s begins where the app begi
   }),
 );
 
-test("a link to a place of the clinic's page opens no page of the app", () =>
+test("links of the clinic's page open the app's pages, and those to a place of the page go there", () =>
   withForeignSite(async (site) => {
     const page = await app.open("#maintenance", phone);
     await page.goto(`${site}#find-us`);
-    await page
-      .frameLocator("iframe")
-      .getByRole("button", { name: /^Which service/ })
-      .waitFor();
-    expect(await page.locator("#find-us").boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
+    const frame = page.frameLocator("iframe");
+    await frame.getByRole("button", { name: /^Which service/ }).waitFor();
+    const place = page.locator("#find-us");
+    expect(await place.boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
+
+    const follow = (route: string) =>
+      place.evaluate((element, href) => {
+        const link = Object.assign(document.createElement("a"), { href });
+        element.append(link);
+        link.click();
+      }, route);
+    const doctor = frame.getByRole("heading", { name: "Dr. Elena Marchetti" });
+    for (const _time of ["first", "again"]) {
+      await follow("#find_doctor/resource/301");
+      await doctor.waitFor();
+      await follow("#find-us");
+      await expect.poll(() => place.boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
+      expect(await doctor.isVisible()).toBe(true);
+      await follow("#search/query/activityid=201");
+      await frame.getByText("Cardiology visit").first().waitFor();
+    }
   }));
 
 test("on another site's page the session outlasts a change of language and a payment", () =>

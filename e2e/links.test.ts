@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
@@ -441,4 +442,30 @@ test("a phone that has ended the app says the next morning what became of a book
   await playShell(next);
   await next.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);
   await next.getByText(/^Leo Rinaldi, Follow-up visit, .* Nothing has been booked/).waitFor();
+});
+
+test("the links that the guide tells clinics to write lead where it says", async () => {
+  const guide = readFileSync("ONLINE.md", "utf8");
+  const links = [...guide.matchAll(/^\| (.+) \| `https:\/\/clinic\.example\/kiv\/index\.php(.+)` \|$/gm)];
+  const texts: Record<string, string[]> = {
+    "a doctor": ["Dr. Elena Marchetti", "Book a visit"],
+    "a place": ["Tre Tigli Centro", "Get directions"],
+    "a service, to be booked": ["Cardiology visit", "See free times"],
+    "its free times": ["Cardiology visit", "Dr. Paolo Ferrante", "Tre Tigli Padova", "10:30"],
+    "those with one doctor": ["Cardiology visit", "Dr. Elena Marchetti", "10:30"],
+    "those at one place": ["Cardiology visit", "Tre Tigli Centro", "10:30"],
+    "the sign-in": ["Forgot your password?"],
+    "any of these in another language": ["Dr. Elena Marchetti", "Prenota"],
+    "any of these from a newsletter's campaign": ["Dr. Elena Marchetti", "Book a visit"],
+  };
+  expect(links.map(([, name = ""]) => name)).toEqual(Object.keys(texts));
+  const page = await app.open("#maintenance");
+  for (const [, name = "", address = ""] of links) {
+    await page.goto("about:blank");
+    await page.goto(`${app.platform.url}/kiv/index.php${address}`);
+    const main = page.getByRole("main");
+    for (const text of texts[name] ?? []) await main.getByText(text).first().waitFor();
+    if (name === "those with one doctor") expect(await main.innerText()).not.toContain("Dr. Paolo Ferrante");
+    if (name === "those at one place") expect(await main.innerText()).not.toContain("Tre Tigli Padova");
+  }
 });

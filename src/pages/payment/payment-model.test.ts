@@ -79,13 +79,14 @@ test.each([
   });
 });
 
-test.each([
+test.each<[string, string, string, Record<string, string>?]>([
   ["a frame", "https://clinic.example/book?token=1&page_id=2#downloads", "https://clinic.example/book?page_id=2"],
   ["a frame", "javascript:alert(1)", "https://clinic.example/kiv/index.php"],
   ["a window of its own", "https://elsewhere.example/", "https://clinic.example/kiv/index.php"],
-])("the app in %s, told that %s is around it, has the patient back at %s", (place, parent, expected) => {
+  ["a frame", "https://clinic.example/book?lang=en", "https://clinic.example/book?lang=it", { lang: "it" }],
+])("the app in %s, told that %s is around it, has the patient back at %s", (place, parent, expected, query = {}) => {
   if (place === "a frame") vi.spyOn(window, "parent", "get").mockReturnValue({} as Window);
-  const { KIV } = paymentKiv({ members: { getParentLocation: () => parent } });
+  const { KIV } = paymentKiv({ members: { getParentLocation: () => parent }, query });
   expect(fetchingPaymentParams(KIV, "reservation", "1", "7").payment_redirect_cancel_url).toBe(expected);
 });
 

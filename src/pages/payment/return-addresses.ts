@@ -117,6 +117,8 @@ export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): str
   const needed = KIV.isAdminLoggedIn() ? [PAYMENT_END, "userid"] : [PAYMENT_END];
   const own = () => addressForOthers(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }), needed);
   const address = new URL(isWebAddress(parent) ? addressForOthers(parent) : own());
+  // The page around the app builds it anew, and has not heard which language was chosen there.
+  if (!empty(KIV.querystring.lang)) address.searchParams.set("lang", KIV.querystring.lang ?? "");
   // A bank's app may lead back into another window.
   if (isLinkSession(KIV)) address.searchParams.set("linkLedOn", String(getTimestamp()));
   return address.href;
