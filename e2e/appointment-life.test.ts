@@ -398,11 +398,15 @@ test("the clinic is asked once to cancel, also by a double tap", async () => {
   expect(app.platform.log().filter(({ call }) => call.endsWith("_apprequest"))).toHaveLength(1);
 });
 
-test("whoever looks at the app again after a while sees what the clinic has cancelled meanwhile", async () => {
+test("whoever looks at the app again sees what the clinic has cancelled meanwhile, as soon as there is a network", async () => {
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   await button(page, "Change date").waitFor();
   Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
-  await app.lookAway(page, 120);
+  await page.context().setOffline(true);
+  await app.lookAway(page, 20);
+  await app.pass(60);
+  expect(await button(page, "Change date").isVisible()).toBe(true);
+  await page.context().setOffline(false);
   await button(page, "Book again").waitFor();
 });

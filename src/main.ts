@@ -42,6 +42,7 @@ const KIV = assembleKiv({
       person = null;
     });
     goOn();
+    KIV.readings.add(async () => (await import("./shell/own-details.ts")).rereadOwnDetails(KIV));
   },
 });
 

@@ -18,6 +18,7 @@ import type { ParentFrameMembers } from "./navigation/parent-frame.ts";
 import type { CommonViewModule, ShortcutMembers } from "./navigation/shortcuts.ts";
 import type { AlertOptions, DialogOptions } from "./page/commands.ts";
 import type { DOMModule } from "./page/dom.ts";
+import type { PageRegion, Reading } from "./page/readings.ts";
 import type { WidgetMembers } from "./page/widgets.ts";
 import type { AnswerCheckMembers } from "./requests/answer-check.ts";
 import type { RequestMembers, RequestUtilities } from "./requests/requests.ts";
@@ -101,8 +102,8 @@ export interface Regions {
   bodyRegion: Region;
   mobileMenuRegion: Region;
   headerRegion: Region;
-  mainRegion: Region;
-  mainTransitionRegion: Region;
+  mainRegion: PageRegion;
+  mainTransitionRegion: PageRegion;
   footerRegion: Region;
   loadingRegion: Region;
   alertRegion: Region & { closeAlert(): void; readonly isGoing: boolean };
@@ -146,6 +147,8 @@ export interface AppMembers extends Regions {
   Common: { Views: CommonViews };
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;
+  /** Those of the page's parts, and of what belongs to no page. */
+  readings: Set<Reading>;
 
   commands: Handlers<Commands>;
   execute: Handlers<Commands>["execute"];
@@ -196,6 +199,7 @@ export function createApplication(): Kiv {
     querystring: {},
     queryStringSchemaUrl: {},
     isMaintenanceMode: false,
+    readings: new Set(),
     addInitializer(action: () => void) {
       if (started) action();
       else waiting.push(action);

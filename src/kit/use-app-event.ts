@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
 import type { AppEvents } from "../core/kiv.ts";
+import type { Reading } from "../core/page/readings.ts";
 import { useKiv } from "./kiv-context.ts";
 
 /** Follows an event of the application object for as long as the component stands. */
@@ -14,4 +15,15 @@ export function useAppEvent<Name extends keyof AppEvents>(
     KIV.on(name, follow);
     return () => void KIV.off(name, follow);
   }, [KIV, name]);
+}
+
+/** How a part of a page is read anew, which belongs to no page's own reading. */
+export function useReading(reading: Reading): void {
+  const KIV = useKiv();
+  const read = useEffectEvent(reading);
+  useEffect(() => {
+    const readAgain = () => read();
+    KIV.readings.add(readAgain);
+    return () => void KIV.readings.delete(readAgain);
+  }, [KIV]);
 }

@@ -1,9 +1,10 @@
 import type { Kiv } from "../core/kiv.ts";
+import type { Reading } from "../core/page/readings.ts";
 import type { View } from "../screen/index.ts";
 
 /**
- * For a classic page whose content ages: whoever looks at it again after a while sees what is true now. `read` resolves
- * with what the page then shows, and with nothing when it cannot be had; `show` runs only where something has changed.
+ * How a classic page is read anew. `read` resolves with what the page then shows, and with nothing when it cannot be had;
+ * `show` runs only where something has changed.
  */
 export function keepFresh<Content>(
   KIV: Kiv,
@@ -11,15 +12,17 @@ export function keepFresh<Content>(
   known: Content,
   read: () => Promise<Content | undefined>,
   show: (content: Content) => void,
-): void {
+): Reading {
   let shown = JSON.stringify(known);
-  const look = async () => {
-    const content = await read().catch(() => undefined);
-    // An open question is about what stands there.
-    const isLeft = view.isDestroyed || KIV.dialogRegion.currentView;
-    if (content === undefined || isLeft || JSON.stringify(content) === shown) return;
+  // An open question is about what stands there.
+  const isAsking = () => KIV.dialogRegion.currentView !== undefined;
+  return async () => {
+    const content = isAsking() ? undefined : await read();
+    if (view.isDestroyed) return true;
+    if (content === undefined || isAsking()) return false;
+    if (JSON.stringify(content) === shown) return true;
     shown = JSON.stringify(content);
     show(content);
+    return true;
   };
-  view.listenTo(KIV, "data:aged", look);
 }

@@ -19,7 +19,7 @@ export function loadingMasks(KIV: Kiv): LoadingMasks {
 
       const mask = withAdvertising ? views.view_functions.loadingFactory() : new views.Loading();
       if (inMainRegion) {
-        KIV.mainRegion.show(mask);
+        KIV.mainRegion.show(mask, "never ages");
         return;
       }
       if (KIV.TM.isHidden(region)) KIV.TM.toggleMainRegion(region);

@@ -28,7 +28,7 @@ const page = (name: string) => async () => ({
     const show = (text: string) => () =>
       KIV.executeAction(name, () => {
         shown.push(text);
-        KIV.mainRegion.show(new View());
+        KIV.mainRegion.show(new View(), "never ages");
       });
     KIV.registerSubApp({ name, page: name });
     addRoutes({
@@ -342,13 +342,13 @@ describe("changing the page", () => {
     const KIV = await started();
     Object.assign(KIV, answerCheckMembers(KIV));
     const fail = () => expect(() => KIV.checkAjaxResponse({ result: "EXCEPTION", msg: "Broken" })).toThrow();
-    KIV.mainRegion.show(new View());
+    KIV.mainRegion.show(new View(), "never ages");
     fail();
     expect(problem()).toBeUndefined();
 
     const mask = new View();
     mask.standsFor = "a page to come";
-    KIV.mainRegion.show(mask);
+    KIV.mainRegion.show(mask, "never ages");
     fail();
     expect(problem()).toBe("Page Failed Title");
     press("Retry");
@@ -403,7 +403,7 @@ describe("changing the page", () => {
     [
       "after an answer",
       async (KIV) => {
-        KIV.mainRegion.show(Object.assign(new View(), { standsFor: "a page to come" }));
+        KIV.mainRegion.show(Object.assign(new View(), { standsFor: "a page to come" }), "never ages");
         await new Promise((resolve) => setTimeout(resolve, 5));
         KIV.changePage("search", "x");
       },

@@ -18,7 +18,7 @@ beforeEach(() => {
     getFirstActivePage: () => ({ page: "reservations", route: "" }),
   });
   KIV.commands.setHandler("KIV:clearAlert", clearAlert);
-  KIV.mainRegion.show(new View());
+  KIV.mainRegion.show(new View(), "never ages");
 });
 
 const fail = () => showFailedPage(KIV, "reservations", "reservations");

@@ -61,7 +61,7 @@ function show(KIV: Kiv, page: string, texts: { title: string; text: string }, ac
   // The person has left the page before, also for the links that lead back to it.
   pageGlobals().page = page;
   KIV.TM.unblockLoading();
-  KIV.mainRegion.show(new PageProblem({ ...texts, text: justTold || texts.text }, actions));
+  KIV.mainRegion.show(new PageProblem({ ...texts, text: justTold || texts.text }, actions), "never ages");
   // The page says the same, with another try of its own.
   const { showReloadPage } = (KIV.alertRegion.currentView as { model?: AlertOptions })?.model ?? {};
   if (justTold || showReloadPage) KIV.execute("KIV:clearAlert");

@@ -66,10 +66,10 @@ test("an alert that fades away makes room when the next page begins, not under t
 test("a page leaves the main element whole, whichever of its two regions showed it", () => {
   const { mainRegion, mainTransitionRegion } = setUp();
   const [first, second, third] = [new Page("one"), new Page("two"), new Page("three")];
-  mainRegion.show(first);
-  mainTransitionRegion.show(second);
+  mainRegion.show(first, "never ages");
+  mainTransitionRegion.show(second, "never ages");
   expect([first.isDestroyed, textOf("main-region")]).toEqual([true, "two"]);
-  mainRegion.show(third);
+  mainRegion.show(third, "never ages");
   expect([second.isDestroyed, textOf("main-region")]).toEqual([true, "three"]);
   mainTransitionRegion.reset();
   expect([third.isDestroyed, textOf("main-region")]).toEqual([true, ""]);
@@ -81,8 +81,8 @@ test("the page after a step back slides in from the left, the next one from the 
   const animate = vi.fn((frames: Keyframe[]) => void starts.push(frames[0]?.transform));
   Element.prototype.animate = animate as unknown as Element["animate"];
   window.KIV_regionDirectionReverse = true;
-  mainTransitionRegion.show(new Page("back"));
-  mainTransitionRegion.show(new Page("on"));
+  mainTransitionRegion.show(new Page("back"), "never ages");
+  mainTransitionRegion.show(new Page("on"), "never ages");
   Reflect.deleteProperty(Element.prototype, "animate");
   expect(starts).toEqual(["translateX(-100%)", "translateX(100%)"]);
 });

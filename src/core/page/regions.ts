@@ -2,6 +2,7 @@ import { animate, fadeIn, fadeOut, history, Region, type View } from "../../scre
 import { showModalInView } from "../../utilities/seen-part.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
+import type { PageReading } from "./readings.ts";
 import { shieldFromMove, shieldFromSecondTap } from "./second-tap.ts";
 
 const FADE_MS = 600;
@@ -133,9 +134,13 @@ class ModalRegion extends Region {
 /** Two regions share the page's main element; whichever shows a view destroys the one that the other had shown. */
 class MainRegion extends Region {
   sharedWith: Region | undefined;
+  reading?: PageReading | undefined;
+  isWatched?: boolean | undefined;
 
-  override show(view: View): this {
+  override show(view: View, reading?: PageReading, isWatched?: boolean): this {
     this.releaseOther();
+    this.reading = reading;
+    this.isWatched = isWatched;
     return super.show(view);
   }
 

@@ -1,30 +1,99 @@
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { View } from "../../screen/index.ts";
 import { fakeKiv } from "../testing.ts";
+import type { PageReading, Reading } from "./readings.ts";
 import { watchReturns } from "./returns.ts";
 
-afterEach(() => void vi.useRealTimers());
+const turn = (to: DocumentVisibilityState) => {
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue(to);
+  document.dispatchEvent(new Event("visibilitychange"));
+};
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
-it("tells of each return once, and after a while also that what stands there has aged", () => {
-  vi.useFakeTimers();
-  const KIV = fakeKiv({ clearResponseCacheItemsByJsonFn: () => true });
-  const told: string[] = [];
-  KIV.on("app:seen", () => told.push("seen")).on("data:aged", () => told.push("aged"));
+/** Each letter in `answers` is one reading: "y" has worked. */
+function open(answers = "y") {
+  const left = [...answers];
+  const reading = vi.fn<Reading>(async () => (left.length > 1 ? left.shift() : left[0]) === "y");
+  const [page, other] = [{ currentView: new View() as View | undefined, reading: reading as PageReading }, {}];
+  const KIV = fakeKiv({
+    mainRegion: page,
+    mainTransitionRegion: other,
+    clearResponseCacheItemsByJsonFn: () => true,
+    log: () => {},
+  });
   watchReturns(KIV);
-  const turn = (state: DocumentVisibilityState) => {
-    vi.spyOn(document, "visibilityState", "get").mockReturnValue(state);
-    document.dispatchEvent(new Event("visibilitychange"));
-  };
-  const returnAfter = (seconds: number, beside = 0) => {
-    told.length = 0;
-    window.dispatchEvent(new Event("blur"));
-    vi.advanceTimersByTime(beside * 1000);
+  const comeBack = async (after: number) => {
     turn("hidden");
-    vi.advanceTimersByTime(seconds * 1000);
+    await pass(after);
     turn("visible");
     window.dispatchEvent(new Event("focus"));
-    vi.advanceTimersByTime(1000);
-    return told.join();
+    await pass(1);
   };
-  const times = [returnAfter(5), returnAfter(300), returnAfter(5), returnAfter(5, 300), returnAfter(5)];
-  expect(times).toEqual(["seen", "seen,aged", "seen", "seen,aged", "seen"]);
+  return { KIV, page, reading, comeBack };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  turn("hidden");
+  vi.clearAllTimers();
+  vi.useRealTimers();
+});
+
+it("has the page read at each return, and once for somebody who works in two windows", async () => {
+  const { KIV, reading, comeBack } = open();
+  const part = vi.fn<Reading>(async () => true);
+  const seen = vi.fn();
+  KIV.readings.add(part);
+  KIV.on("app:seen", seen);
+  await comeBack(20);
+  expect([reading, part, seen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
+  for (const after of [1, 2, 1]) await comeBack(after);
+  expect([reading, part, seen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 4]);
+  // What has changed in between is not missed either.
+  await pass(10);
+  expect(reading).toHaveBeenCalledTimes(2);
+  await pass(600);
+  expect(reading).toHaveBeenCalledTimes(2);
+});
+
+it("asks until it has worked: at once when there is a network, and never where nobody looks or the page has gone", async () => {
+  const { KIV, page, reading, comeBack } = open("nnny");
+  const part = vi.fn<Reading>(async () => true);
+  KIV.readings.add(part);
+  await comeBack(60);
+  await pass(2);
+  expect(reading).toHaveBeenCalledTimes(2);
+  window.dispatchEvent(new Event("online"));
+  await pass(0);
+  expect(reading).toHaveBeenCalledTimes(3);
+  await pass(600);
+  expect(reading).toHaveBeenCalledTimes(4);
+  expect(part).toHaveBeenCalledTimes(1);
+
+  reading.mockRejectedValue(new Error("no network"));
+  await comeBack(60);
+  turn("hidden");
+  reading.mockClear();
+  await pass(3600);
+  expect(reading).not.toHaveBeenCalled();
+  await comeBack(60);
+  expect(reading).toHaveBeenCalledTimes(1);
+  page.reading = "never ages";
+  await pass(600);
+  expect(reading).toHaveBeenCalledTimes(1);
+});
+
+it("has a page that staff leave open read now and then, as long as somebody can see it", async () => {
+  const { page, reading } = open();
+  turn("visible");
+  await pass(11);
+  reading.mockClear();
+  await pass(300);
+  expect(reading).not.toHaveBeenCalled();
+  Object.assign(page, { isWatched: true });
+  await pass(300);
+  expect(reading).toHaveBeenCalledTimes(10);
+  turn("hidden");
+  await pass(300);
+  expect(reading).toHaveBeenCalledTimes(10);
 });

@@ -1,44 +1,73 @@
 import type { Kiv } from "../kiv.ts";
 import { dropAnswers } from "./outcome.ts";
+import type { Reading } from "./readings.ts";
 
 declare module "../kiv.ts" {
   interface AppEvents {
-    /** Somebody looks at the app again, be it after a moment in another window. */
+    /** Somebody looks at the app again, perhaps from the device's settings. What the platform has is read by itself. */
     "app:seen": [];
-    /**
-     * The same after a while: a page whose content ages shows what is true now. It fetches behind the page, takes away
-     * nothing that the person has typed or chosen, and says nothing of a failure.
-     */
-    "data:aged": [];
   }
 }
 
-/** Milliseconds out of sight after which the clinic may have changed something. */
-const WHILE = 60_000;
 /** Browsers tell of one return by two events, and by either alone where a window was only covered or another one used. */
 const TOGETHER = 50;
+/** Whoever works in two windows beside each other comes back all the time. */
+const AT_MOST_EVERY = 10_000;
+const WATCHED_EVERY = 30_000;
+/** After a reading that has failed: a device is awake before it has a network, and says only once that it has one. */
+const TRIES = [2000, 5000, 15_000, 30_000, 60_000, 300_000];
 
+/** Has what stands there read anew whenever somebody comes back to it, and again until that has worked or it is gone. */
 export function watchReturns(KIV: Kiv): void {
-  let leftAt: number | undefined = document.hasFocus() ? undefined : Date.now();
-  let timer: ReturnType<typeof setTimeout>;
-  const leave = () => {
-    clearTimeout(timer);
-    // A window beside another one may be put away much later.
-    leftAt ??= Date.now();
+  const due = new Set<Reading>();
+  let tries = 0;
+  let nextTry: ReturnType<typeof setTimeout>;
+  let readAt = Date.now();
+
+  const page = () => (KIV.mainRegion.currentView ? KIV.mainRegion : KIV.mainTransitionRegion);
+  const standing = (): Reading[] =>
+    [...KIV.readings, page().currentView && page().reading].filter((reading) => typeof reading === "function");
+  const readDue = () => {
+    clearTimeout(nextTry);
+    // Nobody looks, and whoever comes back has it read then.
+    if (document.visibilityState === "hidden") return;
+    const wait = TRIES[Math.min(tries, TRIES.length - 1)];
+    tries += 1;
+    const readings = standing().filter((reading) => due.has(reading));
+    due.clear();
+    if (readings.length > 0) dropAnswers(KIV, "appointments");
+    for (const reading of readings) {
+      const reads = reading().catch(KIV.log);
+      void reads.then((hasWorked) => {
+        if (hasWorked) return;
+        due.add(reading);
+        clearTimeout(nextTry);
+        nextTry = setTimeout(readDue, wait);
+      });
+    }
   };
-  const tell = () => {
-    const isAged = leftAt !== undefined && Date.now() - leftAt > WHILE;
-    leftAt = undefined;
-    KIV.trigger("app:seen");
-    if (!isAged) return;
-    dropAnswers(KIV, "appointments");
-    KIV.trigger("data:aged");
+  const readAll = () => {
+    for (const reading of standing()) due.add(reading);
+    readDue();
   };
+
+  let timers: ReturnType<typeof setTimeout>[] = [];
   const comeBack = () => {
-    clearTimeout(timer);
-    timer = setTimeout(tell, TOGETHER);
+    for (const timer of timers) clearTimeout(timer);
+    const seen = () => void KIV.trigger("app:seen");
+    const read = () => {
+      readAt = Date.now();
+      tries = 0;
+      readAll();
+    };
+    const wait = Math.max(TOGETHER, readAt + AT_MOST_EVERY - Date.now());
+    timers = [setTimeout(seen, TOGETHER), setTimeout(read, wait)];
   };
-  window.addEventListener("blur", leave);
   window.addEventListener("focus", comeBack);
-  document.addEventListener("visibilitychange", () => (document.visibilityState === "visible" ? comeBack() : leave()));
+  document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && comeBack());
+  window.addEventListener("online", () => {
+    tries = 0;
+    readDue();
+  });
+  setInterval(() => page().isWatched && readAll(), WATCHED_EVERY);
 }

@@ -181,7 +181,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       return;
     }
     if (formView) {
-      KIV.mainRegion.show(formView);
+      KIV.mainRegion.show(formView, "never ages");
       KIV.execute("KIV:alert", alert);
     } else if (KIV.isLoggedIn()) {
       // A link that no longer works takes nobody away from what they are doing. The first page, which is still on its

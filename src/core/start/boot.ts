@@ -27,7 +27,6 @@ import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
 import { hasGivenWayToLink } from "../session/link-session.ts";
 import { wordOfPayment } from "../session/paid-visit.ts";
-import { askForSession } from "../session/phone-session.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { loadRecoveryDeviceLang } from "./device-language.ts";
@@ -172,7 +171,6 @@ async function loadTexts(KIV: Kiv): Promise<void> {
 
 function startDevice(KIV: Kiv): void {
   KIV.MAM.init();
-  KIV.on("data:aged", () => void askForSession(KIV).catch(KIV.log));
   KIV.on("subapp:start", (page) => {
     if (page === "home" || page.includes("search")) KIV.MAM.initCheckinBanner();
   });

@@ -201,7 +201,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const store = app.store;
   if (!store) return;
   const view = kitView(KIV, <BookingSummary />, store);
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
   const isShown = () => app.store === store && KIV.mainRegion.currentView === view;
   const step = () => store.getState().bookingStep;
   const wasBooked = step() === "booked";

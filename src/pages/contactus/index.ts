@@ -25,9 +25,9 @@ export function register(KIV: Kiv): void {
       // Whoever opens the page again from its thanks has more to say, or is the next person at a kiosk.
       const contactForm = kept && !kept.getState().support.showThumbsUp ? kept : createContactStore(KIV);
       memory.set({ contactForm });
-      KIV.mainRegion.show(supportView(KIV, contactForm));
+      KIV.mainRegion.show(supportView(KIV, contactForm), "never ages");
     });
-  const showCustom = () => KIV.executeAction(app.name, () => KIV.mainRegion.show(customView(KIV)));
+  const showCustom = () => KIV.executeAction(app.name, () => KIV.mainRegion.show(customView(KIV), "never ages"));
   KIV.addInitializer(() =>
     addRoutes({ contactus: showSupport, "contactus/support": showSupport, "contactus/custom": showCustom }),
   );

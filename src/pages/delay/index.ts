@@ -27,6 +27,6 @@ class Delay extends View {
 export function register(KIV: Kiv): void {
   const name = "DelayApp";
   KIV.registerSubApp({ name, page: "delay" });
-  const show = () => KIV.mainRegion.show(new Delay(KIV));
+  const show = () => KIV.mainRegion.show(new Delay(KIV), "never ages");
   KIV.addInitializer(() => addRoutes({ "delay(/*path)": () => KIV.executeAction(name, show) }));
 }

@@ -108,10 +108,12 @@ export function register(KIV: Kiv): void {
         run(() => showPasscodeForm(KIV, app, id ?? "", sharingid ?? "")),
       "dossier/sharedDocuments/:idDocument": (id) => run(() => showSharedDocument(KIV, app, id ?? "")),
       "dossier/user/:id/auth": before((userid) => showAccess(KIV, app, userid)),
-      "dossier/user/:id/auth/privacyPolicy": before((userid) => KIV.mainRegion.show(new PrivacyPolicy(KIV, userid))),
+      "dossier/user/:id/auth/privacyPolicy": before((userid) =>
+        KIV.mainRegion.show(new PrivacyPolicy(KIV, userid), "never ages"),
+      ),
       "dossier/user/:id/disabled": before((userid) => {
         const isClosed = !mayHaveRecord(KIV) || healthRecordUser(KIV).isResultsPrivacyDenied(userid);
-        if (isClosed) KIV.mainRegion.show(new Disabled(KIV, userid));
+        if (isClosed) KIV.mainRegion.show(new Disabled(KIV, userid), "never ages");
         else leadTo(KIV, routes.record(userid));
       }),
     }),

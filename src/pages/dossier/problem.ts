@@ -24,4 +24,4 @@ class Problem extends View {
 }
 
 export const showProblem = (KIV: Kiv, msg: string, retry?: () => void, title?: string): void =>
-  void KIV.mainRegion.show(new Problem(msg, retry, title));
+  void KIV.mainRegion.show(new Problem(msg, retry, title), "never ages");

@@ -33,7 +33,7 @@ export function showViewer(KIV: Kiv, app: DossierApp, userid: string, downloadid
         hasZoomButtons={!KIV.config.isDesktop()}
       />
     );
-    KIV.mainRegion.show(kitView(KIV, viewer));
+    KIV.mainRegion.show(kitView(KIV, viewer), "never ages");
   };
   withEpisodes(KIV, app, userid, show);
 }

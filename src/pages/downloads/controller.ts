@@ -38,7 +38,7 @@ export function showDownloads(KIV: Kiv): void {
   if (KIV.getCurrentRoute() === PASSWORD_STEP) KIV.navigate("downloads", { replace: true });
   void loadDropboxDropins(KIV, isOn(resultOptions(KIV).saveOnCloud));
   const layout = new Downloads(KIV);
-  KIV.mainRegion.show(layout);
+  KIV.mainRegion.show(layout, "never ages");
 
   /** The answer, when it is a yes and the person is still here to read it. */
   const ask = async <Value>(

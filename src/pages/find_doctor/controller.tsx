@@ -19,7 +19,7 @@ import "./find-doctor.css";
 
 type ListRequest<Entry> = Parameters<typeof waitForList<Entry>> extends [Kiv, ...infer Rest] ? Rest : never;
 
-const show = (KIV: Kiv, screen: ReactNode) => KIV.mainTransitionRegion.show(kitView(KIV, screen));
+const show = (KIV: Kiv, screen: ReactNode) => KIV.mainTransitionRegion.show(kitView(KIV, screen), "never ages");
 
 /** Where the search for a doctor begins takes the place of a list without entries: Back would lead here again. */
 function showHomeInstead(KIV: Kiv): void {

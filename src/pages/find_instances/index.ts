@@ -62,6 +62,6 @@ export function register(KIV: Kiv): void {
     name,
     page: "find_instances",
   });
-  const show = () => KIV.mainRegion.show(new FindInstances(KIV));
+  const show = () => KIV.mainRegion.show(new FindInstances(KIV), "never ages");
   KIV.addInitializer(() => addRoutes({ find_instances: () => KIV.executeAction(name, show) }));
 }

@@ -101,6 +101,7 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, wanted: Wanted): Pr
         }}
       />,
     ),
+    "never ages",
   );
 }
 
@@ -131,7 +132,7 @@ export async function showArea(
     return;
   }
   const [area] = read.entries as Place[];
-  if (area) KIV.mainRegion.show(kitView(KIV, <AreaDetails area={area} fromPage={fromPage} />));
+  if (area) KIV.mainRegion.show(kitView(KIV, <AreaDetails area={area} fromPage={fromPage} />), "never ages");
   else {
     // Links outlive the places that they lead to. The list takes the place of this one: Back would lead here again.
     KIV.navigate("find_location/list", { replace: true });

@@ -99,10 +99,10 @@ export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promis
   if (turn !== latest || KIV.getCurrentPage() !== PAGE) return;
   if (answer.result === "OK") {
     const view = new ActivitiesWaitingTimes(KIV, list.toJSON());
-    KIV.mainRegion.show(view);
     const read = async () =>
       (await list.fetch(KIV, { ...request, background: true })).result === "OK" ? list.toJSON() : undefined;
-    keepFresh(KIV, view, list.toJSON(), read, (activities) => view.update(activities));
+    const show = (activities: ActivityFields[]) => view.update(activities);
+    KIV.mainRegion.show(view, keepFresh(KIV, view, list.toJSON(), read, show));
     return;
   }
   showFailedPage(KIV, PAGE, KIV.getCurrentRoute() ?? PAGE);

@@ -30,14 +30,14 @@ export function register(KIV: Kiv): void {
     const homePage = memory.get("homePage") ?? createHomeStore();
     // What a visitor sees says nothing of whoever signs in.
     if (KIV.isLoggedIn()) memory.set({ homePage });
-    KIV.mainRegion.show(homeView(KIV, homePage));
+    KIV.mainRegion.show(homeView(KIV, homePage), "by its parts");
   };
   const home = () => KIV.executeAction(app.name, showHome);
 
   const carousel = (isFirstRun: boolean, isNewVersion: boolean) => {
     const images = isFirstRun || isNewVersion ? carouselImages(KIV, isFirstRun) : [];
     if (images.length === 0) KIV.trigger("home");
-    else KIV.executeAction(app.name, () => KIV.mainRegion.show(carouselView(KIV, images)));
+    else KIV.executeAction(app.name, () => KIV.mainRegion.show(carouselView(KIV, images), "never ages"));
   };
 
   const index = () => {
@@ -52,7 +52,7 @@ export function register(KIV: Kiv): void {
 
   const firstAccess = () => {
     if (!isFirstAccessAccepted(KIV)) {
-      KIV.executeAction(app.name, () => KIV.mainRegion.show(firstAccessView(KIV)));
+      KIV.executeAction(app.name, () => KIV.mainRegion.show(firstAccessView(KIV), "never ages"));
     } else if (pageAfterFirstAccess()) {
       KIV.changePage(pageAfterFirstAccess());
     } else {

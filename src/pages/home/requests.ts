@@ -31,8 +31,11 @@ function appointment(KIV: Kiv, reservation: ReservationFields): NextAppointment 
 
 const nothing = () => undefined;
 
-/** With `isAgain` the page shows an earlier answer, and nobody has asked for a new one: a failure is not told. */
-export type Fetch = (KIV: Kiv, dispatch: HomeDispatch, isAgain?: boolean) => Promise<void>;
+/**
+ * With `isAgain` the page shows an earlier answer, and nobody has asked for a new one: a failure is not told. Answers
+ * whether there was an answer.
+ */
+export type Fetch = (KIV: Kiv, dispatch: HomeDispatch, isAgain?: boolean) => Promise<boolean>;
 
 export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
   dispatch({ type: "REQUEST_RESERVATIONS", state: true });
@@ -51,13 +54,14 @@ export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
   // Without an answer nobody can say that there are no appointments any more.
   if (answer?.result !== "OK") {
     dispatch({ type: "REQUEST_RESERVATIONS", state: false });
-    return;
+    return false;
   }
   const found = list
     .toJSON()
     .filter((one) => !isOnlyOffered(one))
     .slice(0, SHOWN);
   dispatch({ type: "RECEIVE_RESERVATIONS", reservations: found.map((one) => appointment(KIV, one)) });
+  return true;
 };
 
 export const getNewDocument: Fetch = async (KIV, dispatch) => {
@@ -65,6 +69,7 @@ export const getNewDocument: Fetch = async (KIV, dispatch) => {
   const answer = await DownloadRequests.getNewDownloads(KIV).catch(nothing);
   if (answer?.result === "OK") dispatch({ type: "RECEIVE_NEW_DOWNLOADS", newDocument: !empty(answer.return) });
   else dispatch({ type: "REQUEST_NEW_DOWNLOADS", state: false });
+  return answer?.result === "OK";
 };
 
 export const getCampaigns: Fetch = async (KIV, dispatch, isAgain) => {
@@ -76,4 +81,5 @@ export const getCampaigns: Fetch = async (KIV, dispatch, isAgain) => {
   }).catch(nothing);
   if (answer?.result === "OK") dispatch({ type: "RECEIVE_CAMPAIGNS", state: itemsOf(answer.return) });
   else dispatch({ type: "REQUEST_CAMPAIGNS", state: false });
+  return answer?.result === "OK";
 };

@@ -19,7 +19,7 @@ function informationPage({ name, page, menuKey, title }: InformationPage) {
       KIV.registerSubApp({ name, page, title });
 
       const mayEnter = menuGuard(KIV, page, menuKey);
-      const show = () => KIV.mainRegion.show(new InformationView(KIV, menuKey, title));
+      const show = () => KIV.mainRegion.show(new InformationView(KIV, menuKey, title), "never ages");
       KIV.addInitializer(() => addRoutes({ [page]: () => KIV.executeAction(name, show, [], mayEnter) }));
     },
   };

@@ -30,5 +30,5 @@ function DossierDisabledPage() {
 
 /** The clinic keeps this record closed. */
 export const showDisabled = (KIV: Kiv, app: NewDossierApp, userid: Id | null | undefined): void => {
-  KIV.mainRegion.show(kitView(KIV, <DossierDisabledPage />, app.storeOf(userid ?? null)));
+  KIV.mainRegion.show(kitView(KIV, <DossierDisabledPage />, app.storeOf(userid ?? null)), "never ages");
 };

@@ -8,7 +8,7 @@ import { showDisabled } from "./disabled.tsx";
 import { showDocument, showViewer } from "./document/view.tsx";
 import { showEpisode } from "./episode/view.tsx";
 import { type Door, dossierGuard } from "./guard.ts";
-import { fetchEpisodes, lookAgain } from "./operations.ts";
+import { fetchEpisodes } from "./operations.ts";
 import { showRecord } from "./record/view.tsx";
 import { showSharedDocument } from "./shared-document/view.tsx";
 import { closeRecord, createDossierStore, type DossierStore, dropEpisodes } from "./store.ts";
@@ -62,7 +62,6 @@ export function register(KIV: Kiv): void {
   KIV.on("data:changed", (data) => {
     if (data === "documents" && app.store?.getState().episodes.data) void app.store.dispatch(fetchEpisodes(KIV));
   });
-  KIV.on("data:aged", () => void app.store?.dispatch(lookAgain(KIV)));
 
   const run = (show: () => void, door: Door, userid?: IdParam) =>
     KIV.executeAction(app.name, show, [], () => dossierGuard(KIV, door, userid));

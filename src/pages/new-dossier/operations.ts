@@ -44,14 +44,15 @@ export const fetchEpisodes =
     dispatch(episodesFailed(outcome.state === "failed" ? (outcome.msg ?? "") : (answer.msg ?? "")));
   };
 
-/** Behind a page that is looked at again after a while. */
-export const lookAgain =
-  (KIV: Kiv): Operation =>
+/** Behind a page that is looked at again. */
+export const rereadRecord =
+  (KIV: Kiv): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     const { currentUserId, episodes } = getState();
-    if (currentUserId === null || !episodes.data || episodes.requesting) return;
+    if (currentUserId === null || !episodes.data || episodes.requesting) return false;
     const found = await rereadEpisodes(KIV, currentUserId);
     if (found && getState().episodes.request === episodes.request) dispatch(episodesReceived(readEpisodes(KIV, found)));
+    return found !== undefined;
   };
 
 /** What the clinic's own system still sends appears by itself, for as long as the page is open. */

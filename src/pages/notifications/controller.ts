@@ -38,9 +38,11 @@ function drawMessages(KIV: Kiv, messages: OfferMessage[]): void {
   view.on("replace:confirm", async (swap) => {
     if ((await swapAppointments(KIV, swap)) === "refused") view.endOffer(swap);
   });
-  KIV.mainRegion.show(view);
   const show = (fresh: OfferMessage[]) => drawMessages(KIV, fresh);
-  keepFresh(KIV, view, messages, () => readMessages(KIV, true), show);
+  KIV.mainRegion.show(
+    view,
+    keepFresh(KIV, view, messages, () => readMessages(KIV, true), show),
+  );
 }
 
 export async function showNotifications(KIV: Kiv): Promise<void> {

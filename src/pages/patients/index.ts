@@ -11,7 +11,7 @@ import { showClassicConsole } from "./classic/view.tsx";
 import { showConsole } from "./console/view.tsx";
 import { patientsGuard } from "./guard.ts";
 import { createPatientsApp } from "./module.ts";
-import { lookAgain, refreshAppointments } from "./operations.ts";
+import { refreshAppointments } from "./operations.ts";
 import { showPrintPage } from "./print/controller.ts";
 
 export type { PatientsApp } from "./module.ts";
@@ -36,7 +36,6 @@ export function register(KIV: Kiv): void {
   KIV.on("data:changed", (data) => {
     if (data === "appointments") app.store?.dispatch(refreshAppointments(KIV, app));
   });
-  KIV.on("data:aged", () => void app.store?.dispatch(lookAgain(KIV, app)));
   KIV.on("route:action", () => gatherMessages(KIV));
   nameBookedPatient(KIV);
 

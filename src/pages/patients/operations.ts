@@ -81,16 +81,18 @@ export const refreshAppointments =
   };
 
 /** The same for a list that has aged: a failure leaves what stands there. */
-export const lookAgain =
-  (KIV: Kiv, app: PatientsApp): Operation =>
-  async (dispatch, getState) => {
-    const { listQuery, listRequest } = app;
-    if (!listQuery || !KIV.isLoggedIn() || getState().reservations.status !== ApiStatus.fulfilled) return;
-    const found = await fetchAppointments(KIV, app, listQuery, { background: true }).catch(() => undefined);
-    if (found?.answer.result !== "OK" || app.listRequest !== listRequest) return;
-    app.reservations = found.list;
-    dispatch(showAppointments(KIV, found.reservations));
-  };
+export async function rereadAppointments(KIV: Kiv, app: PatientsApp): Promise<boolean> {
+  const { listQuery, listRequest, store } = app;
+  // Nobody's are shown yet.
+  if (!store || !listQuery || !KIV.isLoggedIn()) return true;
+  if (store.getState().reservations.status === ApiStatus.pending) return false;
+  const found = await fetchAppointments(KIV, app, listQuery, { background: true }).catch(() => undefined);
+  if (app.listRequest !== listRequest || app.store !== store) return true;
+  if (found?.answer.result !== "OK") return false;
+  app.reservations = found.list;
+  store.dispatch(showAppointments(KIV, found.reservations));
+  return true;
+}
 
 export const fetchPatientCard =
   (KIV: Kiv, record: UserFields): Operation<void> =>

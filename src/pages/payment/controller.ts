@@ -26,6 +26,7 @@ import {
   findOut,
   isStillDue,
   leaveToProvider,
+  rereadPayment,
   sendPayment,
   takeReport,
   tellOfProvider,
@@ -165,7 +166,7 @@ function showProvider(
   view.on("payment:handOver", () => leaveToProvider(KIV, payment));
   reopenOnReturn(view);
 
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, () => rereadPayment(KIV, payment));
   const before = findUnderWay(KIV, key);
   if (before?.by === "sent" && view.progress.advance("reopen")) {
     payment.attempt = before.at;

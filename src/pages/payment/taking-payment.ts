@@ -93,6 +93,18 @@ export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boo
   return !isOutdated(KIV, payment, now) && !isAtProviderElsewhere(KIV, payment);
 }
 
+/** For a page on which nobody has begun to pay. What was typed stays: pressed, the button asks the same. */
+export async function rereadPayment(KIV: Kiv, payment: RunningPayment): Promise<boolean> {
+  const { view } = payment;
+  const isTyped = () =>
+    view.findAll<HTMLInputElement>("input").some(({ value, defaultValue }) => value !== defaultValue);
+  const isAtRest = () => !payment.isOver() && view.progress.step === "form" && !isTyped();
+  if (!isAtRest()) return true;
+  const now = await lookUp(KIV, payment);
+  if (now && isAtRest()) isOutdated(KIV, payment, now);
+  return now !== undefined;
+}
+
 /** Has the platform charge, once. */
 export async function sendPayment(KIV: Kiv, payment: RunningPayment, data: Record<string, unknown>): Promise<void> {
   const { view, key } = payment;

@@ -110,7 +110,7 @@ export function paymentKiv({
       document.querySelector("#main-region")?.append(view.render().el);
       view.show();
     },
-  } as Kiv["mainRegion"];
+  } as Partial<Kiv["mainRegion"]> as Kiv["mainRegion"];
   KIV.TM.blockLoading = vi.fn();
   KIV.TM.unblockLoading = vi.fn();
   KIV.commands.setHandlers({

@@ -47,11 +47,6 @@ export function register(KIV: Kiv): void {
   KIV.on("data:changed", (data) => {
     if (data === "appointments") app.store?.dispatch(refreshReservations(KIV));
   });
-  // Nobody should set out for a visit that was cancelled or moved while the phone was in a pocket.
-  KIV.on("data:aged", () => {
-    const { store } = app;
-    if (store && !store.getState().reservations.requesting) store.dispatch(refreshReservations(KIV));
-  });
 
   const run = (show: (userid: Id | undefined) => void, userid?: Param, force?: Param) => {
     if (force === "true") dropStore();

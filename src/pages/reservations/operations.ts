@@ -50,20 +50,23 @@ const isOnPage = (KIV: Kiv, state: ReservationsState): boolean => {
   return !app || app.store?.getState() === state;
 };
 
-/** Reads an appointment by its id that the list does not hold, such as a relative's that a message leads to. */
+/**
+ * Reads an appointment by its id that the list does not hold, such as a relative's that a message leads to. Answers
+ * whether it was found.
+ */
 const selectUnlisted =
-  (KIV: Kiv, resid: Id): Operation =>
+  (KIV: Kiv, resid: Id): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     const route = KIV.getCurrentRoute();
     const answer = await readReservation(KIV, resid);
     // Whoever has gone on meanwhile stays there.
-    if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return;
+    if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return false;
     // Only looked at again: as long as nobody can tell more, it stands as it was.
-    if (answer?.result !== "OK" && getState().reservation?.resid === resid) return;
+    if (answer?.result !== "OK" && getState().reservation?.resid === resid) return false;
     if (!answer || answer.result === "EXCEPTION" || answer.exception === NO_ANSWER) {
       // It may well be there: another try finds it.
       showFailedPage(KIV, "reservations", route ?? "reservations");
-      return;
+      return false;
     }
     if (answer.result !== "OK" || !answer.return) {
       const isRefused = answer.result === "ERROR";
@@ -71,7 +74,7 @@ const selectUnlisted =
       const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
       if (isRefused) keepForOtherAccount(KIV, route);
       KIV.changePage("reservations", null, { replace: true, alert });
-      return;
+      return false;
     }
     const reservation = { ...answer.return, resid };
     const patient = patientOf(KIV, reservation);
@@ -81,17 +84,20 @@ const selectUnlisted =
       String(patient) !== String(getState().userid)
     ) {
       dispatch(setUser(patient ?? null));
-      await dispatch(fetchReservationList(KIV, resid));
-    } else dispatch(selectReservation(reservation));
+      return dispatch(fetchReservationList(KIV, resid));
+    }
+    dispatch(selectReservation(reservation));
+    return true;
   };
 
 /** Ids are texts, as in the page's route. */
 export const selectReservationById =
-  (KIV: Kiv, resid: Id): Operation =>
+  (KIV: Kiv, resid: Id): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     const found = getState().reservations.data.find((one) => one.resid === resid);
-    if (found) dispatch(selectReservation(found));
-    else await dispatch(selectUnlisted(KIV, resid));
+    if (!found) return dispatch(selectUnlisted(KIV, resid));
+    dispatch(selectReservation(found));
+    return true;
   };
 
 /** Answers whether the list has arrived. A quiet request leaves what stands on the page until then. */
@@ -123,13 +129,18 @@ export const fetchReservationList =
     dispatch(setCheckinConfigs(additional.checkin_reservation_additional_fields_configurations_by_instance));
     // Whoever has opened another appointment while this one was being changed stays there.
     const open = getState().reservation?.resid ?? getState().awaited;
-    if (open && isOnPage(KIV, getState())) await dispatch(selectReservationById(KIV, open));
-    return true;
+    return !open || !isOnPage(KIV, getState()) || dispatch(selectReservationById(KIV, open));
   };
 
 /** Behind the page, after something else than the page has changed an appointment. */
 export const refreshReservations = (KIV: Kiv): Operation<Promise<boolean>> =>
   fetchReservationList(KIV, undefined, true);
+
+/** Nobody should set out for a visit that was cancelled or moved while the phone was in a pocket. */
+export async function rereadReservations(KIV: Kiv, { store }: ReservationsApp): Promise<boolean> {
+  if (!store || store.getState().reservations.requesting) return false;
+  return store.dispatch(refreshReservations(KIV));
+}
 
 /** Fetches the list once for each person, or again with `force`. */
 export const loadReservationsIfNeeded =

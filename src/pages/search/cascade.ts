@@ -94,7 +94,7 @@ export function initWidgetFlow(
   KIV.searchAppLayout = layout;
   // Another page may take the place of this one before the search itself is told to stop.
   layout.on("destroy", () => KIV.searchRun.stop());
-  KIV.mainRegion.show(layout);
+  KIV.mainRegion.show(layout, "never ages");
   if (KIV.config.isAllowMultipleReservationsEnabled()) {
     layout.multipleSearchRegion.show(new MultipleSearchContainer(KIV));
   }

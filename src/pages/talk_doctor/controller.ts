@@ -39,11 +39,10 @@ export async function showContacts(KIV: Kiv, app: TalkDoctorApp): Promise<void> 
 
 function drawContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[]): void {
   const view = new TalkDoctor(KIV, app.title, contacts);
-  KIV.mainRegion.show(view);
   app.resources = contacts;
   const read = async () => foundIn(await loadDoctorContacts(KIV, unasked));
   const show = (fresh: DoctorContact[]) => drawContacts(KIV, app, fresh);
-  keepFresh(KIV, view, contacts, read, show);
+  KIV.mainRegion.show(view, keepFresh(KIV, view, contacts, read, show));
   app.showAgain = async () => {
     const fresh = await read();
     if (fresh && !view.isDestroyed) show(fresh);
@@ -109,7 +108,7 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
     isSending = false;
     if (!view.isDestroyed) KIV.TM.unblockLoading();
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
   // The form was opened again while its question was on the way: what has been sent stands there no longer.
   app.showAgain = async () => {
     const isSent = () => !isSending && !view.isDestroyed && !app.question.read();
@@ -170,10 +169,12 @@ function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conver
     });
     if (KIV.mainRegion.currentView instanceof IssuesForResource) KIV.TM.unblockLoading();
   });
-  KIV.mainRegion.show(view);
-  const read = async () => foundIn(await readIssues(KIV, app, resourceid, isHere, unasked));
+  const read = async () => {
+    app.resources = null;
+    return foundIn(await readIssues(KIV, app, resourceid, isHere, unasked));
+  };
   const show = (fresh: Conversations) => drawIssues(KIV, app, resourceid, fresh);
-  keepFresh(KIV, view, record, read, show);
+  KIV.mainRegion.show(view, keepFresh(KIV, view, record, read, show));
   app.showAgain = async () => {
     const fresh = await read();
     if (fresh && isHere()) show(fresh);

@@ -54,10 +54,6 @@ export function register(KIV: Kiv): void {
     app.resources = null;
     app.showAgain?.();
   });
-  // Heard before the page that stands there reads them again.
-  KIV.on("data:aged", () => {
-    app.resources = null;
-  });
 
   const isOpen = menuGuard(KIV, page, "talkToDoctor");
   const mayEnter = () => {

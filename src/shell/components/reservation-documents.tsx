@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { Provider, useDispatch, useSelector, useStore } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
 import { openChanges } from "../../core/page/open-changes.ts";
@@ -16,7 +16,7 @@ import {
   uploadDocumentReducer,
 } from "../../kit/clinic/upload-document.ts";
 import { UiButton, UiConfirmDialog, UiFlexBox, UiIcon, UiNotice, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
-import { useAppEvent } from "../../kit/use-app-event.ts";
+import { useAppEvent, useReading } from "../../kit/use-app-event.ts";
 import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/downloads.ts";
@@ -73,18 +73,23 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     if (showDocuments) dispatch(loadDocuments(KIV, { background: true }));
   }, [KIV, dispatch, mode, reservation.resid, showDocuments, whom]);
 
+  /** What others have sent since. A failure leaves what stands there, and so does what was changed meanwhile. */
+  const refresh = async (): Promise<boolean> => {
+    if (!showDocuments) return true;
+    const known = () => store.getState().uploadDocument.documents;
+    const before = known();
+    const documents = await fetchDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
+    if (documents && known() === before) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
+    return documents !== undefined;
+  };
+  useReading(refresh);
+  const refreshSilently = useEffectEvent(refresh);
+
   useEffect(() => {
-    /** What others have sent since. A failure leaves what stands there, and so does what was changed meanwhile. */
-    const refresh = async () => {
-      const known = () => store.getState().uploadDocument.documents;
-      const before = known();
-      const documents = await fetchDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
-      if (documents && known() === before) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
-    };
     const refresher = {
       loadDocuments({ silent, id: asked }: { silent: boolean; id: string }) {
         if (asked !== id || !showDocuments) return;
-        if (silent) void refresh();
+        if (silent) void refreshSilently();
         else dispatch(loadDocuments(KIV, {}));
       },
     };
@@ -92,7 +97,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     return () => {
       if (KIV.UploadDocument === refresher) delete KIV.UploadDocument;
     };
-  }, [KIV, dispatch, id, reservation.resid, showDocuments, store]);
+  }, [KIV, dispatch, id, showDocuments]);
 
   // A file whose answer was lost has arrived: its field has nothing to say any more.
   const hasFailed = useRef(false);

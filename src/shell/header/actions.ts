@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { countReadNotifications, filterMessagesByChannel, getUserMessages } from "../../records/messages.ts";
+import type { Reading } from "../../core/page/readings.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { describePage, noPage } from "./active-page.ts";
 import { createHeaderStore, type HeaderStore } from "./state.ts";
@@ -8,7 +8,8 @@ export interface HeaderActions {
   setLoggedUser(user: UserFields | null): void;
   setRightPage(): void;
   updateShowback(show: boolean): void;
-  getUnreadNotifications(): Promise<void>;
+  /** Marks the way to the messages when there are new ones. */
+  readUnread: Reading;
   setUnreadNotifications(count: number): void;
   setHideHeader(hide: boolean): void;
   setHideBottomBar(hide: boolean): void;
@@ -53,20 +54,11 @@ export function headerActions(KIV: Kiv, { dispatch }: HeaderStore): HeaderAction
       dispatch({ type: "SET_ACTIVE_PAGE", state });
     },
 
-    async getUnreadNotifications() {
-      const userid = KIV.getLoggedUserId();
-      const isUnvalidated = KIV.isValidationEnabled() && !KIV.isLoggedUserValidated();
-      if (userid === undefined || KIV.isAuthModeEnabled() || isUnvalidated) return;
-      try {
-        const messages = await getUserMessages(KIV, userid, true);
-        // The answer may come after somebody else has signed in.
-        if (KIV.getLoggedUserId() !== userid) return;
-        const count = filterMessagesByChannel(messages, "push").length - countReadNotifications(KIV);
-        actions.setUnreadNotifications(count);
-        KIV.localStorage.set("unreadNotifications", count);
-      } catch {
-        actions.setUnreadNotifications(0);
-      }
+    async readUnread() {
+      const { countUnread } = await import("./unread.ts");
+      const count = await countUnread(KIV);
+      if (count !== undefined) actions.setUnreadNotifications(count);
+      return count !== undefined;
     },
 
     reload(user) {

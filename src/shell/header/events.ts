@@ -21,6 +21,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   const { signal } = lifetime;
   view.on("destroy", () => {
     lifetime.abort();
+    KIV.readings.delete(actions.readUnread);
     KIV.HeaderApp.showBackCallback = undefined;
   });
 
@@ -82,14 +83,15 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
       if (!user) actions.setShowSideMenu(false);
       // Nobody who signs in or out sees the mark of whoever was signed in before.
       actions.setUnreadNotifications(0);
-      if (user && isMobile) actions.getUnreadNotifications();
+      if (user && isMobile) actions.readUnread().catch(KIV.log);
       for (const name of personalLists) KIV.clearResponseCacheItemsByJsonFn(name);
     }
   };
   view.listenTo(loggedUser, "change", followUser);
 
   if (!isMobile) return;
-  if (KIV.isLoggedIn()) actions.getUnreadNotifications();
+  if (KIV.isLoggedIn()) actions.readUnread().catch(KIV.log);
+  KIV.readings.add(actions.readUnread);
 
   // On the next turn: a bar that came up under the finger would catch the tap that took the focus away.
   const followFocus = ({ target }: Event) => {

@@ -1,4 +1,4 @@
-import { Fragment, useCallback, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -22,16 +22,15 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { countLeftOut, type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
-import { fetchReservationsIfNeeded, listsOwnBookings, refreshReservations } from "./operations.ts";
+import { fetchReservationsIfNeeded, listsOwnBookings } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
-const REFRESH = 30_000;
+const CLOCK = 30_000;
 const PORTION = 30;
 
-/** Who is next. The page stays open all day, and the front desk books, cancels and moves meanwhile. */
+/** Who is next. The page stays open all day. */
 function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
   const KIV = useKiv();
-  const dispatch = useAgendaDispatch();
   const [time, setTime] = useState(Date.now);
   const nextAt = useCallback(
     (now: number) =>
@@ -42,16 +41,11 @@ function useNext(groups: readonly DayGroup[]): ReservationFields | undefined {
       ),
     [KIV, groups],
   );
-  const lookAgain = async () => {
-    await dispatch(refreshReservations(KIV));
-    setTime(Date.now());
-  };
-  const follow = useEffectEvent(() => void lookAgain());
   useEffect(() => {
-    const timer = setInterval(() => follow(), REFRESH);
+    const timer = setInterval(() => setTime(Date.now()), CLOCK);
     return () => clearInterval(timer);
   }, []);
-  useAppEvent("app:seen", () => void lookAgain());
+  useAppEvent("app:seen", () => setTime(Date.now()));
   return useMemo(() => nextAt(time), [nextAt, time]);
 }
 

@@ -64,30 +64,28 @@ export const fetchReservationsIfNeeded =
     dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, today, hasFailed, failure }));
   };
 
-/**
- * Nobody has asked for it: a failure is not told, and leaves what stands there. Today's list is the new day's after
- * midnight.
- */
+/** The front desk books, cancels and moves while the page stays open all day. Today's list is the new day's after midnight. */
 export const refreshReservations =
-  (KIV: Kiv): Operation =>
+  (KIV: Kiv): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     const { querystring, isFetching, fetchParams, today: before } = getState().reservations;
-    if (isFetching || !KIV.isLoggedIn()) return;
+    if (isFetching || !KIV.isLoggedIn()) return false;
     const today = formatTodayInstanceDate(KIV);
     const isOver = before !== undefined && before !== today && querystring.start_date === before;
     const wanted = isOver ? { start_date: today } : querystring;
     const route = KIV.getCurrentRoute();
     const found = await fetchReservations(KIV, agendaRequest(KIV, wanted), { background: true }).catch(() => {});
     // Another day may have been chosen meanwhile.
-    if (found?.answer.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return;
+    if (found?.answer.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return false;
     if (isOver) {
       // An appointment may have been opened.
-      if (KIV.getCurrentRoute() !== route) return;
+      if (KIV.getCurrentRoute() !== route) return false;
       showRoute(KIV, wanted, true);
       dispatch(agendaAction({ type: "UPDATE_QUERYSTRING", querystring: wanted }));
     }
     const reservations = byStart(found.reservations);
     dispatch(agendaAction({ type: "RECEIVE_RESERVATIONS", reservations, today, hasFailed: false }));
+    return true;
   };
 
 /** The list as its address names it. */

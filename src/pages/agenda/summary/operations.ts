@@ -25,7 +25,8 @@ export interface LinkRecipient {
 }
 
 export interface SummaryOperations extends NoteOperations, WidgetOperations {
-  fetchReservationIfNeeded(silent?: boolean): Promise<void>;
+  /** Answers whether the appointment has been read. */
+  fetchReservationIfNeeded(silent?: boolean): Promise<boolean>;
   cancelReservation(): Promise<void>;
   updateReservations(fields: ReservationFields): Promise<void>;
   sendLinkRequest(recipient: LinkRecipient): Promise<void>;
@@ -83,18 +84,16 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     if (isOther) closeQuestions();
     store.dispatch({ type: "SET_MEMBER_ID", id: patientId(KIV, found) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: found });
-    // The patient may be sending files during the visit.
-    if (silent) KIV.UploadDocument?.loadDocuments({ silent, id: "agenda" });
     return notes.getResourceNotes(silent);
   };
 
   const fetchReservationIfNeeded = async (silent = false) => {
     // The page waits for an answer already.
-    if (silent && latest > 0 && store.getState().reservation.isFetching) return;
+    if (silent && latest > 0 && store.getState().reservation.isFetching) return false;
     const turn = ++latest;
     if (!silent) set("FETCH_RESERVATION", true);
     const found = await fetchAppointment(KIV, resid, silent).catch(withoutAnswer);
-    if (turn !== latest || isLeft) return;
+    if (turn !== latest || isLeft) return true;
     const [only, ...others] = found?.reservations ?? [];
     if (only && others.length === 0) {
       await receive(only, silent);
@@ -107,6 +106,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
       // Where the appointment does not stand, the page itself says what is the matter.
       if (failure && reservation().resid) tell("danger", failure);
     }
+    return found?.answer.result === "OK";
   };
 
   /**

@@ -34,7 +34,6 @@ export function AgendaSummaryPage() {
     return leave;
   }, [fetchReservationIfNeeded, leave]);
   useAppEvent("data:changed", (data) => void (data === "appointments" && fetchReservationIfNeeded(true)));
-  useAppEvent("app:seen", () => void fetchReservationIfNeeded(true));
 
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);

@@ -11,11 +11,12 @@ import { createSummaryStore } from "./store.ts";
 export function showSummary(KIV: Kiv, resid: Id): void {
   if (!bookedLast(KIV, resid)) forgetVisit(KIV);
   const store = createSummaryStore(resid);
+  const operations = summaryOperations(KIV, store);
   const page = (
-    <OperationsContext value={summaryOperations(KIV, store)}>
+    <OperationsContext value={operations}>
       <AgendaSummaryPage />
     </OperationsContext>
   );
-  KIV.mainRegion.show(kitView(KIV, page, store));
+  KIV.mainRegion.show(kitView(KIV, page, store), () => operations.fetchReservationIfNeeded(true), true);
   KIV.trigger("showBack", true);
 }

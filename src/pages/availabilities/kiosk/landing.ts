@@ -114,5 +114,5 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskEnd): void {
     keepTurn();
     begin();
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
 }

@@ -43,5 +43,5 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isPayerFill
   if (empty(querystringObj.reservationid)) {
     void Promise.resolve(reading).then(() => loadWhenIdle(() => import("../../booking/index.ts")));
   }
-  KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store));
+  KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store), "by its parts");
 }

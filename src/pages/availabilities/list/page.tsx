@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useLayoutEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { latePart } from "../../../kit/late-part.ts";
-import { useAppEvent } from "../../../kit/use-app-event.ts";
+import { useReading } from "../../../kit/use-app-event.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
 import { useKeptPlace } from "../../../shell/list-place.ts";
 import {
@@ -91,14 +91,15 @@ function useFreshTimes(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
   const searchedAt = useAvailabilities((state) => currentSearch(state).searchedAt);
-  const look = () => {
-    if (searchedAt === 0 || Date.now() - searchedAt < FRESH) return;
+  const look = async () => {
+    if (searchedAt === 0 || Date.now() - searchedAt < FRESH) return true;
     // It comes when it is needed: the first list must not wait for it.
-    import("../../../visit/store/refreshing.ts").then(({ refreshTimes }) => dispatch(refreshTimes(KIV)), KIV.log);
+    const { refreshTimes } = await import("../../../visit/store/refreshing.ts");
+    return dispatch(refreshTimes(KIV));
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once each time the list opens
-  useEffect(look, []);
-  useAppEvent("data:aged", look);
+  useEffect(() => void look().catch(KIV.log), []);
+  useReading(look);
 }
 
 export function AvailabilitiesPage() {

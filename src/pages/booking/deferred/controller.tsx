@@ -50,7 +50,7 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
   const requestedFor = userid ?? kept?.requestedFor ?? asked;
   const store = createDeferredPageStore(KIV, request, requestedFor, people);
   if (kept?.isUnanswered) store.dispatch(setUnanswered());
-  KIV.mainRegion.show(kitView(KIV, <DeferredRequestPage />, store));
+  KIV.mainRegion.show(kitView(KIV, <DeferredRequestPage />, store), "never ages");
   if (kept?.isUnanswered)
     tellUnanswered(KIV, request, { requestedFor, patient: isStaff ? people[0]?.name : undefined });
 }

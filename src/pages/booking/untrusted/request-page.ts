@@ -96,6 +96,6 @@ export async function showUntrustedRequest(KIV: Kiv, options: SummaryOptions): P
     isSending = await sendWishes(KIV, wishes);
     KIV.TM.unblockLoading();
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
   KIV.trigger("showBack", true, goBack);
 }

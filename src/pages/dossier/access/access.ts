@@ -37,7 +37,7 @@ function showTerms(KIV: Kiv, userid: string, goOn: () => void): void {
         (refusal) => refusal && tell(KIV, outcome, refusal),
       );
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
 }
 
 function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
@@ -51,7 +51,7 @@ function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
         (refusal) => tell(KIV, outcome, refusal),
       );
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
 }
 
 function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): void {
@@ -83,7 +83,7 @@ function showCode(KIV: Kiv, app: DossierApp, userid: string, goOn: () => void): 
       view.tryAgain(isWrong);
     }
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
   send();
 }
 
@@ -110,7 +110,7 @@ async function showPassword(KIV: Kiv, userid: string, goOn: () => void): Promise
       .confirmSubSessionPassword(data)
       .then(confirm, () => view.setError(t("Passwords do not match.")));
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
 }
 
 /** Shows what is still missing before the record opens, step by step, and then the page that was asked for. */

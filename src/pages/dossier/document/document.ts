@@ -2,10 +2,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { t } from "../../../phrases/translator.ts";
+import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
 import { rowState } from "../episode/documents.ts";
 import { showEpisode } from "../episode/episode.ts";
-import { refreshRecord, withEpisodes } from "../record.ts";
+import { refreshRecord, rereadRecord, withEpisodes } from "../record.ts";
 import { DocumentPage } from "./page.ts";
 
 /** The document with this id, and the episode that it belongs to. */
@@ -52,7 +53,10 @@ export function showDocument(
       if (fresh) show(fresh);
       else view.showContent();
     });
-    KIV.mainRegion.show(view);
+    KIV.mainRegion.show(
+      view,
+      keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), show),
+    );
     app.showAgain = () => view.showShares();
   };
   withEpisodes(KIV, app, userid, show);

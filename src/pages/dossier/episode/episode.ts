@@ -164,8 +164,8 @@ export function showEpisode(
       for (const document of fresh ? [] : (episode.downloads ?? []).filter(isAsked)) document.demanded = "1";
       show(fresh ?? episodes);
     });
-    KIV.mainRegion.show(view);
-    keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), showAgain ?? show);
+    const reread = () => rereadRecord(KIV, app, userid);
+    KIV.mainRegion.show(view, keepFresh(KIV, view, episodes, reread, showAgain ?? show));
     app.showAgain = async () => {
       const fresh = await refreshRecord(KIV, app, userid);
       if (fresh && !view.isDestroyed) (showAgain ?? show)(fresh);

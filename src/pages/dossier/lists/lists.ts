@@ -57,8 +57,10 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
       return true;
     };
     view.on("dossier:manual_update", () => reload(true));
-    KIV.mainRegion.show(view);
-    keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), show);
+    KIV.mainRegion.show(
+      view,
+      keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), show),
+    );
 
     if (Date.now() - (app.state.record?.fetched ?? 0) > FRESH) reload();
     watchSynchronisation(KIV, view, userid, reload);

@@ -59,7 +59,7 @@ export function showPasscodeForm(KIV: Kiv, app: DossierApp, downloadid: string, 
     // Nobody has said that this one is wrong.
     else if (refusal.exception !== NO_ANSWER) view.tryAgain();
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
 }
 
 export function showSharedDocument(KIV: Kiv, app: DossierApp, downloadid: string): void {
@@ -70,7 +70,7 @@ export function showSharedDocument(KIV: Kiv, app: DossierApp, downloadid: string
       app.state.shared = undefined;
       showSharedDocument(KIV, app, downloadid);
     });
-    KIV.mainRegion.show(view);
+    KIV.mainRegion.show(view, "never ages");
     return;
   }
   const way = KIV.localStorage.get(WAY);

@@ -256,7 +256,7 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
       if (answer?.result === "OK") unsent.taken(words);
       conclude(KIV, view, outcome, answer);
     });
-    KIV.mainRegion.show(view);
+    KIV.mainRegion.show(view, "never ages");
     // The form was opened again while its document was on the way: what has been sent stands there no longer.
     app.showAgain = () => {
       if (!view.isDestroyed && !unsent.read()) showSendByEmail(KIV, app, userid, downloadid);

@@ -1,7 +1,7 @@
 import { type ComponentType, type ReactNode, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { useAppEvent } from "../../../kit/use-app-event.ts";
+import { useReading } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hasAppointmentList } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
@@ -149,12 +149,13 @@ export function Widgets({ kinds }: { kinds: string[] }) {
   });
   const firstWaiting = shown.findIndex(({ isWaiting }) => isWaiting?.(state));
 
-  const fetchAll = (isAgain?: boolean) => {
-    for (const { fetch } of shown) void fetch?.(KIV, dispatch, isAgain);
+  const fetchAll = async (isAgain?: boolean) => {
+    const answers = await Promise.all(shown.map(({ fetch }) => fetch?.(KIV, dispatch, isAgain)));
+    return !answers.includes(false);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: fetched once each time the page opens
-  useEffect(() => fetchAll(), [KIV, dispatch]);
-  useAppEvent("data:aged", () => fetchAll(true));
+  useEffect(() => void fetchAll(), [KIV, dispatch]);
+  useReading(() => fetchAll(true));
 
   return shown.map(({ kind, Content, isWaiting, hasContent }, position) => {
     if (!hasContent) return <Content key={kind} />;

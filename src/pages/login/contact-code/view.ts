@@ -263,5 +263,5 @@ export function showContactCode(KIV: Kiv): void {
   keepWayBack(KIV);
   // Confirmed in another window: no code would be taken any more.
   if (!KIV.isAdminLoggedIn() && KIV.isLoggedUserValidated()) goOn(KIV);
-  else KIV.mainRegion.show(new Vcode(KIV));
+  else KIV.mainRegion.show(new Vcode(KIV), "never ages");
 }

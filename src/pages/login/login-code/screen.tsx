@@ -97,5 +97,5 @@ function OtpForm() {
 }
 
 export function showLoginCode(KIV: Kiv): void {
-  KIV.mainRegion.show(kitView(KIV, <OtpPage />, createLoginCodeStore()));
+  KIV.mainRegion.show(kitView(KIV, <OtpPage />, createLoginCodeStore()), "never ages");
 }

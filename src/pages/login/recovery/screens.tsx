@@ -260,5 +260,5 @@ const ForgotUserBlockedView = () => (
 /** An empty `username` begins anew with the question for it. */
 export function showRecovery(KIV: Kiv, { username }: { username?: string }): void {
   const store = createForgotStore(KIV, username);
-  KIV.mainRegion.show(kitView(KIV, <ForgotPasswordPage given={username} />, store));
+  KIV.mainRegion.show(kitView(KIV, <ForgotPasswordPage given={username} />, store), "never ages");
 }

@@ -64,4 +64,4 @@ class ValidateEmail extends View {
 }
 
 export const showSecondEmail = (KIV: Kiv, token: string): void =>
-  void KIV.mainRegion.show(new ValidateEmail(KIV, token));
+  void KIV.mainRegion.show(new ValidateEmail(KIV, token), "never ages");

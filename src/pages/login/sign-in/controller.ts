@@ -58,7 +58,7 @@ export function signInController(KIV: Kiv) {
         // Asked again: the page may have stood open for hours.
         KIV.LM.doLogin(data, view, waitingRelative(KIV), false);
       });
-      KIV.mainRegion.show(view);
+      KIV.mainRegion.show(view, "never ages");
       if (parameters.familyToAdd) endPromise(KIV, view);
     };
     if (!parameters.status && !parameters.media) {

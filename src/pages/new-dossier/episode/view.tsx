@@ -2,6 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
 import type { NewDossierApp } from "../index.ts";
+import { rereadRecord } from "../operations.ts";
 import { EpisodePage } from "./episode-page.tsx";
 
 export function showEpisode(
@@ -12,5 +13,6 @@ export function showEpisode(
   episodeid: Id | null | undefined,
 ): void {
   const page = <EpisodePage episodeId={episodeid ?? ""} tagId={tag ?? ""} />;
-  KIV.mainRegion.show(kitView(KIV, page, app.storeOf(userid ?? "")));
+  const store = app.storeOf(userid ?? "");
+  KIV.mainRegion.show(kitView(KIV, page, store), () => store.dispatch(rereadRecord(KIV)));
 }

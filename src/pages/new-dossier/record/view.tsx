@@ -4,6 +4,7 @@ import { getGroupEpisodesByTag } from "../../../health-record/settings.ts";
 import { kitView } from "../../../kit/index.ts";
 import { updateDossierLastAccessRequest } from "../../../records/user-requests.ts";
 import type { NewDossierApp } from "../index.ts";
+import { rereadRecord } from "../operations.ts";
 import { DossierIndex } from "./dossier-index.tsx";
 
 /** A person's record: by time, or by tags where the clinic has it so. */
@@ -13,5 +14,7 @@ export function showRecord(KIV: Kiv, app: NewDossierApp, userid: Id | null | und
   const show = !isGrouped ? "TIMELINE" : tag ? "TAG" : "TAGS";
   // Only the platform's own note of the visit: whether it arrives is nobody's concern.
   updateDossierLastAccessRequest(KIV, id).catch(() => {});
-  KIV.mainRegion.show(kitView(KIV, <DossierIndex show={show} tagId={tag ?? ""} />, app.storeOf(id)));
+  const store = app.storeOf(id);
+  const page = <DossierIndex show={show} tagId={tag ?? ""} />;
+  KIV.mainRegion.show(kitView(KIV, page, store), () => store.dispatch(rereadRecord(KIV)));
 }

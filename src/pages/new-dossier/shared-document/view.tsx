@@ -12,5 +12,5 @@ export function showSharedDocument(
   const page = (
     <SharedDocumentPage documentId={documentId ?? ""} sharingId={sharingId ?? ""} hasPasscode={hasPasscode} />
   );
-  KIV.mainRegion.show(kitView(KIV, page));
+  KIV.mainRegion.show(kitView(KIV, page), "never ages");
 }

@@ -13,7 +13,7 @@ export function showSearch(KIV: Kiv, querystring: string, forceQuerystring: stri
       <SearchPage />
     </SearchProvider>
   );
-  KIV.mainRegion.show(kitView(KIV, page, search.store));
+  KIV.mainRegion.show(kitView(KIV, page, search.store), "never ages");
   KIV.trigger("showBack", false);
   void nameWishes(search).catch(KIV.log);
   prepareResults(KIV);

@@ -72,7 +72,8 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
   if (reservation) {
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
-    KIV.mainRegion.show(new PrintView(KIV, app, reservation, () => goBackToList(KIV) || showConsole()));
+    const view = new PrintView(KIV, app, reservation, () => goBackToList(KIV) || showConsole());
+    KIV.mainRegion.show(view, view.refresh, true);
     tellUnpaid(KIV, reservation.attributes);
   } else if (empty(filter.get("userid")) && KIV.isAdminLoggedIn() && !KIV.isViewerLoggedIn()) {
     findPatient(KIV, id).then((patient) => {

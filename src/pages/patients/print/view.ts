@@ -123,7 +123,6 @@ export class PrintView extends View {
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
     this.listenTo(KIV, "reservations:checkin:done", this.markCheckedIn);
     this.listenTo(KIV, "data:changed", (data) => void (data === "appointments" && this.refresh()));
-    this.listenTo(KIV, "data:aged", this.refresh);
     this.complete();
     this.refresh();
   }
@@ -158,11 +157,14 @@ export class PrintView extends View {
     else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
   }
 
-  private readonly refresh = async (): Promise<void> => {
+  /** Answers whether it shows the appointment as it is now. */
+  readonly refresh = async (): Promise<boolean> => {
     const { KIV, reservation } = this;
-    if (!KIV.isLoggedIn()) return;
+    if (!KIV.isLoggedIn()) return true;
     const answer = await readReservation(KIV, reservation.get("resid") ?? "");
-    if (answer?.result === "OK" && answer.return && this.isShown) this.takeOver(answer.return);
+    if (answer?.result !== "OK" || !answer.return) return false;
+    if (this.isShown) this.takeOver(answer.return);
+    return true;
   };
 
   /** A field that the platform leaves out is off now. */

@@ -76,7 +76,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
       patient,
       refusal,
     });
-    KIV.mainRegion.show(view);
+    KIV.mainRegion.show(view, reread);
     return view;
   };
   KIV.TM.blockLoading();
@@ -95,8 +95,15 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Req
   KIV.trigger("showBack", false);
   follow(request);
 
+  async function reread(): Promise<boolean> {
+    const now = await lookUp(KIV, { kind: "request", id });
+    if (now && !isLeft() && (!request || hasOtherState(now, request))) follow(now);
+    return now !== undefined;
+  }
+
   /** The page changes with the record, also from "not paid yet"; after a while it goes on saying what was known last. */
   function follow(known?: PaymentEntity): void {
+    request = known;
     const view = show(known);
     if (!known || refusal !== undefined || isPaymentSettled(known)) return;
     const end = awaitPayment(

@@ -189,7 +189,7 @@ test("a region is chosen from the clinic's list, on a page of its own", async ()
     model: appointment,
     isCompletePayment: true,
   });
-  app.KIV.mainRegion.show(view);
+  app.KIV.mainRegion.show(view, "never ages");
   const link = () => view.find(".nestedPageLink");
   await vi.waitFor(() => expect(link()?.textContent).toMatch(/: Bahia/));
   link()?.click();
@@ -212,7 +212,7 @@ test("a form without an address of the provider leads nowhere, and the patient i
   const send = vi.fn();
   const app = paymentKiv();
   const view = new Page(app.KIV, { payment_model: {} });
-  app.KIV.mainRegion.show(view);
+  app.KIV.mainRegion.show(view, "never ages");
   for (const action of ["", "/pay", "http://provider.example/pay", "https://provider.example/pay"]) {
     view.find("#payment_container")?.replaceChildren(document.createElement("form"));
     view.find("form")?.setAttribute("action", action);

@@ -199,10 +199,13 @@ function NewPatient({ first }: { first: string }) {
   );
 }
 
-export const newProfile: Screen<void> = (KIV) => kitView(KIV, <NewPatient first={newPatientDraft(KIV)} />);
+export const newProfile: Screen<void> = (KIV) => [
+  kitView(KIV, <NewPatient first={newPatientDraft(KIV)} />),
+  "never ages",
+];
 
 export const editProfile: Screen<{ id: string }> = async (KIV, { id }) => {
   const patient = await findUser(KIV, id);
-  if (patient) return kitView(KIV, <PatientForm patient={patient} draft={`patient-${id}`} />);
+  if (patient) return [kitView(KIV, <PatientForm patient={patient} draft={`patient-${id}`} />), "never ages"];
   return () => returnWithPatient(KIV, id, { type: "danger", msg: t("Something Went Wrong") });
 };

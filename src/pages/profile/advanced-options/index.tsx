@@ -5,7 +5,7 @@ import { openChanges } from "../../../core/page/open-changes.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
 import { getDossierOTPVerification } from "../../../health-record/settings.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
-import { useAppEvent } from "../../../kit/use-app-event.ts";
+import { useAppEvent, useReading } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { healthRecordUser } from "../../../records/health-record-user.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
@@ -106,15 +106,16 @@ function Removals() {
 function useStoredAnswers(KIV: Kiv): UserFields {
   const [user, setUser] = useState<UserFields>(() => KIV.getLoggedUserData() ?? {});
   const [userid] = useState(() => KIV.getLoggedUserId());
-  const look = async () => {
-    if (!userid || KIV.getLoggedUserId() !== userid) return;
+  const look = async (): Promise<boolean> => {
+    if (!userid || KIV.getLoggedUserId() !== userid) return true;
     const isOutdated = watchSaving();
     const stored = await lookUpUser(KIV, userid).catch(() => undefined);
     if (stored && !isOutdated()) setUser(stored);
+    return stored !== undefined;
   };
   // One that was unknown may be known now.
   useAppEvent("change:state", (matter) => void (openChanges.has(matter) || look()));
-  useAppEvent("app:seen", look);
+  useReading(look);
   const lookAtFirst = useEffectEvent(look);
   useEffect(() => {
     let isOpen = true;
@@ -159,4 +160,4 @@ function AdvancedOptions() {
 }
 
 /** Each answer on this page is saved as it is given. */
-export const advancedOptions: Screen<void> = (KIV) => kitView(KIV, <AdvancedOptions />);
+export const advancedOptions: Screen<void> = (KIV) => [kitView(KIV, <AdvancedOptions />), "by its parts"];

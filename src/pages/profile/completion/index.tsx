@@ -134,5 +134,5 @@ export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
   if (missing.length === 0) return () => KIV.changePage("profile", "profile/edit");
   if (isOwn) takeRegistration(KIV, record, userid);
   const user = missing.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
-  return kitView(KIV, <Complete user={user} userid={userid} missing={missing} />);
+  return [kitView(KIV, <Complete user={user} userid={userid} missing={missing} />), "never ages"];
 };

@@ -63,9 +63,11 @@ export const editProfile: Screen<void> = (KIV) => {
   KIV.trigger("showBack", false);
   const user = KIV.getLoggedUserData() ?? {};
   const hasNewNotifications = takeUnreadNotifications(KIV);
-  if (KIV.isAdminLoggedIn()) return kitView(KIV, <EditProfile user={user} />);
-  return kitView(KIV, <Overview user={user} hasNewNotifications={hasNewNotifications} />);
+  if (KIV.isAdminLoggedIn()) return [kitView(KIV, <EditProfile user={user} />), "never ages"];
+  return [kitView(KIV, <Overview user={user} hasNewNotifications={hasNewNotifications} />), "never ages"];
 };
 
-export const editPart: Screen<NonNullable<FormSettings["part"]>> = (KIV, part) =>
-  kitView(KIV, <EditProfile user={KIV.getLoggedUserData() ?? {}} part={KIV.isAdminLoggedIn() ? undefined : part} />);
+export const editPart: Screen<NonNullable<FormSettings["part"]>> = (KIV, part) => {
+  const page = <EditProfile user={KIV.getLoggedUserData() ?? {}} part={KIV.isAdminLoggedIn() ? undefined : part} />;
+  return [kitView(KIV, page), "never ages"];
+};

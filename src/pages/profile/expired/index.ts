@@ -6,4 +6,4 @@ import { expiredPasswordPage } from "./page.tsx";
 export const index: Screen<{ enableOtpForExpiredPassword?: boolean }> = (
   KIV,
   { enableOtpForExpiredPassword = false },
-) => kitView(KIV, expiredPasswordPage(enableOtpForExpiredPassword));
+) => [kitView(KIV, expiredPasswordPage(enableOtpForExpiredPassword)), "never ages"];

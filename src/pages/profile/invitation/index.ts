@@ -104,7 +104,7 @@ export const invitation: Screen<void> = (KIV) => {
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { privacy } = KIV.getLoggedUserData() ?? {};
   const datum = selectCorrectVerificationField(KIV, KIV.config.getInstanceConfig("kivInviteValidationField"));
-  return profileFormView(KIV, {
+  const view = profileFormView(KIV, {
     settings: {
       variant: "invitation",
       extraFields: [...(isDoctor ? [] : [identityField(datum)]), ...invitationConsents(KIV)],
@@ -114,4 +114,5 @@ export const invitation: Screen<void> = (KIV) => {
     onSubmit: ({ values }, form) => accept(KIV, values, form),
     slots: { top: invitationText(KIV, isDoctor, datum.name) },
   });
+  return [view, "never ages"];
 };

@@ -86,5 +86,5 @@ function AddPhone() {
 /** The clinic's staff sign in with a code, which needs a number to go to. */
 export const addPhone: Screen<void> = (KIV) => {
   KIV.trigger("showBack", false);
-  return kitView(KIV, <AddPhone />);
+  return [kitView(KIV, <AddPhone />), "never ages"];
 };

@@ -4,4 +4,4 @@ import { updatePrivacyView } from "./update-privacy-form.tsx";
 
 /** Patients are led here until they have accepted the clinic's present privacy policy; who goes back here is led on. */
 export const index: Screen<void> = (KIV) =>
-  isPrivacyOutdated(KIV) ? updatePrivacyView(KIV) : () => KIV.goToLastPage(null, "search");
+  isPrivacyOutdated(KIV) ? [updatePrivacyView(KIV), "never ages"] : () => KIV.goToLastPage(null, "search");

@@ -113,14 +113,14 @@ export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegis
     lockedFields: phone ? ["phone"] : [],
     extraFields: surveyFields(KIV, { isOneTime: variant === "oneTime" }),
   };
-  return kitView(
-    KIV,
+  const page = (
     <Registration
       variant={variant}
       user={{ ...identity?.user, ...(phone && { phone }) }}
       settings={settings}
       bookingText={takeBookingText(KIV)}
       signOn={identity && { tokenid, identity }}
-    />,
+    />
   );
+  return [kitView(KIV, page), "never ages"];
 };

@@ -121,14 +121,14 @@ export const newFamily: Screen<{ showForm?: boolean }> = (KIV, { showForm }) => 
   const hasRelatives = KIV.getLoggedUser().getParentsNumber() > 0;
   // Somebody without relatives has come to add the first.
   const isList = showForm === false || (!showForm && hasRelatives);
-  return kitView(KIV, isList ? <Relatives /> : <RelativeForm />);
+  return [kitView(KIV, isList ? <Relatives /> : <RelativeForm />), "never ages"];
 };
 
 export const editFamily: Screen<{ id: string }> = async (KIV, { id }) => {
   // A typed address may name anybody, oneself too, whom "Remove" would take away like a relative.
   const isRelative = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await readFamily(KIV)) ?? {});
   const relative = isRelative ? await findUser(KIV, id) : undefined;
-  if (relative) return kitView(KIV, <RelativeForm relative={relative} />);
+  if (relative) return [kitView(KIV, <RelativeForm relative={relative} />), "never ages"];
   if (isRelative) await readFamily(KIV);
   return () => {
     KIV.trigger("profile:family:list");

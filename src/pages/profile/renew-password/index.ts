@@ -3,4 +3,4 @@ import type { Screen } from "../screen.ts";
 import { renewPasswordPage } from "./page.tsx";
 
 /** For somebody who cannot sign in because the password has expired, and knows the old one. */
-export const index: Screen<{ id: string }> = (KIV, { id }) => kitView(KIV, renewPasswordPage(id));
+export const index: Screen<{ id: string }> = (KIV, { id }) => [kitView(KIV, renewPasswordPage(id)), "never ages"];

@@ -62,7 +62,7 @@ export const paymentMethod: Screen<void> = async (KIV) => {
           KIV.trigger("profile:payment_method");
         } else {
           // What the provider has made of the card is good for one attempt only.
-          KIV.mainRegion.show(cardForm());
+          KIV.mainRegion.show(cardForm(), "never ages");
           outcome.tell(alert);
         }
       },
@@ -70,5 +70,5 @@ export const paymentMethod: Screen<void> = async (KIV) => {
 
   KIV.trigger("showBack", false);
   KIV.trigger("showBack", true);
-  return cardForm();
+  return [cardForm(), "never ages"];
 };

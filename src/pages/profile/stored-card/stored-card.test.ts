@@ -43,8 +43,10 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
   KIV.on("profile:payment_method", reopened).on("profile:edit", reopened);
   KIV.on("profile:edit", () => KIV.trigger("route:action"));
   const open = async () => {
-    const view = (await paymentMethod(KIV, undefined)) as CardForm | undefined;
-    if (view) show(view);
+    const screen = await paymentMethod(KIV, undefined);
+    if (typeof screen === "function") return void screen();
+    const view = screen[0] as CardForm;
+    show(view);
     return view;
   };
   return { open, shown, alert, reopened, ...members };
@@ -90,8 +92,7 @@ it("opens the form anew after a refused card", async () => {
 it("leads back to the profile when the clinic has no provider for cards", async () => {
   provider.current = undefined;
   const page = clinic({});
-  const leave = (await page.open()) as unknown;
-  if (typeof leave === "function") leave();
+  await page.open();
   expect(page.reopened).toHaveBeenCalled();
   expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg: "Kiv Stored Card Unavailable" });
 });

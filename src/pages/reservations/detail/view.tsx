@@ -5,6 +5,7 @@ import { kitView } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
+import { rereadReservations } from "../operations.ts";
 import { listOwner } from "../person.ts";
 import { createReservationsStore, followPerson } from "../store.ts";
 import { ReservationPrintPage } from "./page.tsx";
@@ -45,5 +46,5 @@ export function showAppointment(
     else KIV.trigger("reservations:index", listed);
   };
   const page = <ReservationPrintPage resid={resid} onBack={goBack} backText={t(backText)} />;
-  KIV.mainRegion.show(kitView(KIV, page, app.store));
+  KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadReservations(KIV, app));
 }

@@ -5,6 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import { keepForOtherAccount } from "../../../services/link-of-other.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
+import { rereadReservations } from "../operations.ts";
 import { isRelative, listOwner } from "../person.ts";
 import { createReservationsStore, followPerson } from "../store.ts";
 import { ReservationsList } from "./reservations-list.tsx";
@@ -15,7 +16,8 @@ export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, 
   if (userid !== named) KIV.navigate(isCancel ? "reservations/cancel" : "reservations", { replace: true });
   app.store ??= createReservationsStore(KIV, userid);
   followPerson(app.store, userid);
-  KIV.mainRegion.show(kitView(KIV, <ReservationsList title={app.title} isCancel={isCancel} />, app.store));
+  const page = <ReservationsList title={app.title} isCancel={isCancel} />;
+  KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadReservations(KIV, app));
   KIV.trigger("showBack", false);
   const isStrangers = !empty(named) && userid !== named && !isRelative(KIV, named);
   if (!isStrangers) return;

@@ -212,7 +212,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     changeVisit(KIV, { request: unsent });
     KIV.changePage("profile", "profile/family/new", { anchor: { page: "search", route } });
   });
-  KIV.mainRegion.show(view);
+  KIV.mainRegion.show(view, "never ages");
   showWhoseAnswers(view.answers());
   showPayerDoubt().catch(KIV.log);
   KIV.trigger("showBack", true, () => KIV.trigger("search:change"));

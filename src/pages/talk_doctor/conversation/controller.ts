@@ -20,8 +20,6 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isW
   const latest = issue.notes.filter(({ senderid }) => String(senderid) === String(writer)).at(-1);
   if (latest?.text.trim() === text.trim()) unsent.keep("");
   const view = new Issue(KIV, issue, unsent);
-  KIV.mainRegion.show(view);
-  if (isWriting) view.takeFocus();
   const read = async () => {
     // What is written on the page itself says there what has become of it.
     if (view.hasWritten()) return undefined;
@@ -31,7 +29,8 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isW
   const show = (fresh: Conversation) => {
     if (!view.hasWritten()) showConversation(KIV, app, fresh, view.el.contains(document.activeElement));
   };
-  keepFresh(KIV, view, issue, read, show);
+  KIV.mainRegion.show(view, keepFresh(KIV, view, issue, read, show));
+  if (isWriting) view.takeFocus();
   // A message that was on its way when the page was left has arrived, or its words have come back.
   app.showAgain = async () => {
     const fresh = await read();

@@ -1,0 +1,18 @@
+import type { Region, View } from "../../screen/index.ts";
+
+/**
+ * Shows what is true now, behind whatever stands there: it takes away nothing that somebody has typed, chosen or opened,
+ * shows no mask, and says nothing of a failure. Answers whether it has worked; otherwise it is asked again.
+ */
+export type Reading = () => Promise<boolean>;
+
+/** What a page says of itself: how it is read anew, that its parts say it (`useReading`), or that nothing on it ages. */
+export type PageReading = Reading | "by its parts" | "never ages";
+
+/** Where pages stand. */
+export interface PageRegion extends Omit<Region, "show"> {
+  readonly reading?: PageReading | undefined;
+  readonly isWatched?: boolean | undefined;
+  /** A watched page is left open by staff, who see it without touching it. */
+  show(view: View, reading: PageReading, isWatched?: boolean): unknown;
+}
