@@ -228,6 +228,23 @@ test("a search for a relative stays that, with a prescription and without", asyn
   await page.waitForURL(/#search\/activity\/query\/(?=.*activityid%3D\d).*userid%3D1002/);
 });
 
+test("whoever signs in with a prescription from outside the family is asked whose it is", async () => {
+  run.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
+  const page = await run.open("#search", phone);
+  await page.getByRole("link", { name: "By prescription" }).click();
+  await page.getByLabel("Prescription code").fill("050A00987654321");
+  await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await page.getByRole("button", { name: "See free times" }).click();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page, "jacopo.villa");
+  await page.getByText("Please choose the person whom the prescription is for.").waitFor();
+  expect(await hook(page, "summary-book-btn").isDisabled()).toBe(true);
+  await page.getByText("Jacopo Villa").click();
+  await page.getByText("The prescription belongs to another patient. You are booking without it.").waitFor();
+  expect(await hook(page, "summary-book-btn").isEnabled()).toBe(true);
+});
+
 test("two thousand doctors follow the typing without a pause, on a slow phone too", async () => {
   const page = await run.open("#find_location/area/1", phone);
   await book(page).waitFor();

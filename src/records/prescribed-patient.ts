@@ -1,15 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { empty } from "../utilities/emptiness.ts";
-import {
-  FOUND_PRESCRIPTION,
-  hasNumber,
-  type IdentityDocument,
-  ownDocument,
-  plainCode,
-  prescriptionSearch,
-  setPrescriptionSearch,
-} from "./prescription-search.ts";
+import { hasNumber, type IdentityDocument, ownDocument, plainCode } from "./prescription-search.ts";
 import { lookUpUser } from "./user-requests.ts";
 
 /** The platform need not tell the numbers of relatives with the patient's own record. */
@@ -30,26 +21,12 @@ export async function familyWithNumber(KIV: Kiv, wanted: unknown): Promise<{ own
   return { owner: relatives[verdicts.indexOf(true)], others: owns === false ? [userid, ...others] : others };
 }
 
-const isFamilyKnown = (KIV: Kiv): boolean =>
-  hasNumber(ownDocument(KIV), "") === false || !empty(KIV.getLoggedUserData()?.parents);
-
 /**
- * Whom a prescription is for where the patient may book for the family. Null when it is for nobody whose number is known:
- * only the patient can tell. Nothing where there is no choice.
+ * Whom a prescription is for where the patient may book for the family. Null when nobody is known to have its number: only
+ * the patient can tell. Nothing where there is no choice.
  */
 export async function prescribedPatient(KIV: Kiv, idnumber: unknown): Promise<Id | null | undefined> {
   if (!plainCode(idnumber) || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;
   if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return undefined;
-  const { owner } = await familyWithNumber(KIV, idnumber);
-  return owner ?? (isFamilyKnown(KIV) ? null : undefined);
-}
-
-/** On a shared screen, what a visitor has found steers nobody else's search: it stays with its patient's family only. */
-export async function leaveOthersPrescription(KIV: Kiv): Promise<void> {
-  const search = prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION);
-  const wanted = plainCode(search?.user_idnumber);
-  // Clinics with priorities of their own do not ask for it.
-  if (!wanted) return;
-  const isAnyKnown = isFamilyKnown(KIV) || KIV.isAdminLoggedIn();
-  if (isAnyKnown && !(await familyWithNumber(KIV, wanted)).owner) setPrescriptionSearch(KIV, undefined);
+  return (await familyWithNumber(KIV, idnumber)).owner ?? null;
 }

@@ -52,14 +52,21 @@ export const FOUND_PRESCRIPTION = "foundPrescription";
 
 export const prescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined => KIV.localStorage.get(KEY) ?? undefined;
 
-export const isPrescriptionKept = ({ localStorage }: Kiv): boolean =>
-  localStorage.has(KEY) || localStorage.has(FOUND_PRESCRIPTION);
-
 /** It tells of a person's health, so it goes when that person signs out. */
 export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
   KIV.localStorage.unset(KEY, FOUND_PRESCRIPTION);
   if (!search) return;
   KIV.localStorage.set(KEY, search);
+}
+
+/**
+ * Somebody has signed in. A patient goes on with the visit that was begun, and is asked whose prescription it is; staff
+ * book for somebody else.
+ */
+export function settlePrescription(KIV: Kiv): void {
+  const search = prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION);
+  // Clinics with priorities of their own do not ask for the number.
+  if (KIV.isAdminLoggedIn() && plainCode(search?.user_idnumber)) setPrescriptionSearch(KIV, undefined);
 }
 
 export const isBooked = ({ booked }: PrescribedActivity): boolean => !empty(booked);

@@ -9,7 +9,7 @@ import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";
 import { listFetcher } from "./list-request.ts";
 import { PersonRecord } from "./person-record.ts";
-import { isPrescriptionKept } from "./prescription-search.ts";
+import { settlePrescription } from "./prescription-search.ts";
 import { asStored, fullName, type UserFields } from "./user-fields.ts";
 
 export type { StoredPayment, UserFields } from "./user-fields.ts";
@@ -301,8 +301,8 @@ declare module "../core/kiv.ts" {
     "user:entity:new": () => User;
     "user:entities:static": () => typeof Users;
     "user:entity:static": () => typeof User;
-    /** Somebody has signed in: what a visitor has left of a prescription goes, unless it is theirs. */
-    "prescription:settle": () => Promise<void>;
+    /** Somebody has signed in: staff find nothing of a visitor's prescription. */
+    "prescription:settle": () => void;
   }
 }
 
@@ -320,11 +320,6 @@ export function registerUserRecords(KIV: Kiv): void {
     "user:entity:new": newUser,
     "user:entities:static": () => Users,
     "user:entity:static": () => User,
-    "prescription:settle": async () => {
-      if (!isPrescriptionKept(KIV)) return;
-      // Whoever has signed in must get on, also when this cannot be loaded.
-      const load = KIV.retryLoad(() => import("./prescribed-patient.ts"));
-      await load.then(({ leaveOthersPrescription }) => leaveOthersPrescription(KIV)).catch(KIV.log);
-    },
+    "prescription:settle": () => settlePrescription(KIV),
   });
 }

@@ -262,7 +262,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       if (!isRenewal && KIV.getLoginData()) await untilSignedInAnew();
       signIn(data, answer, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
-      await KIV.request("prescription:settle");
+      KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
       else if (!isRenewal && switchLanguage()) return neverSettles();

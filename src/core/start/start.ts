@@ -174,7 +174,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     if (hasGivenWayToLink(KIV)) return KIV.config;
     if (isLinkSession(KIV)) await (await KIV.retryLoad(loadLinkLogin)).settleLinkSession(KIV);
     if (!(await runPendingLogin(loginData))) return neverSettles();
-    if (isVisitor && KIV.isLoggedIn()) await KIV.request("prescription:settle");
+    if (isVisitor && KIV.isLoggedIn()) KIV.request("prescription:settle");
     return KIV.config;
   }
 

@@ -1,8 +1,9 @@
-import { useKiv } from "../../../kit/index.ts";
+import { UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
+import { isPrescriptionOfOther } from "../rules.ts";
 import { AnswersNotice } from "./answers-notice.tsx";
 import { hasAnswers, selectPatient } from "./choose-patient.ts";
 import { TimePayerNotice } from "./payer-notice.tsx";
@@ -14,6 +15,7 @@ export function BookForSection() {
   const people = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const isAnsweredBefore = useAvailabilities((state) => state.bookingData.isAnsweredBefore && hasAnswers(state));
+  const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
   const select = useStoreAction(selectPatient);
   const leave = useStoreAction(leaveForProfile);
   const prescribed = useAvailabilities(({ usersList, bookingData: { prescribedid } }) =>
@@ -38,6 +40,11 @@ export function BookForSection() {
         onAdd={() => leave("profile/family/new")}
       />
       <div className="qv-patient-notices">
+        {isOthersPrescription && !prescribed && (
+          <UiNotice type="warning" customClass="qv-patient-notice">
+            {t("Kiv Prescription Other Patient")}
+          </UiNotice>
+        )}
         <TimePayerNotice />
         <AnswersNotice
           person={people.find(({ id }) => String(id) === String(userid))}
