@@ -17,15 +17,20 @@ export function visitedPerson(KIV: Kiv): Id | undefined {
   return isStaff || String(userid) in User.getReservationUsersByPatient(KIV) ? userid : undefined;
 }
 
-/** Staff never ask for themselves: only a page can find out for whom. */
-export const isForNobodyYet = (KIV: Kiv): boolean => KIV.isAdminLoggedIn() && visitedPerson(KIV) === undefined;
-
-/** Whom a request is for as long as nobody has said otherwise. */
+/**
+ * Whom a request is for as long as nobody has said otherwise. Nothing where only the sender can tell: staff never ask for
+ * themselves, and nobody in the family may be known to have the number of a prescription.
+ */
 export async function personAskedFor(KIV: Kiv, { user_idnumber }: DeferredObject): Promise<Id | undefined> {
   const visited = visitedPerson(KIV);
   if (visited !== undefined || KIV.isAdminLoggedIn()) return visited;
-  return (await prescribedPatient(KIV, user_idnumber)) ?? KIV.getLoggedUserId();
+  const prescribed = await prescribedPatient(KIV, user_idnumber);
+  return prescribed === undefined ? KIV.getLoggedUserId() : (prescribed ?? undefined);
 }
+
+/** Only a page can find out for whom it is. */
+export const isForNobodyYet = async (KIV: Kiv, request: DeferredObject): Promise<boolean> =>
+  KIV.isLoggedIn() && (await personAskedFor(KIV, request)) === undefined;
 
 /** Another patient's prescription does not go along. */
 export async function withOwnPrescription(

@@ -20,6 +20,8 @@ beforeEach(() => {
 const request = { activityid: "303" };
 const ownForm = { ...request, kivBookability: 3, kivBookabilityOptions: { deferredTarget: "clinic.example/form" } };
 
+const strangers = { ...request, prescription_code: "050A1", user_idnumber: "X" };
+
 function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
   const visits: unknown[][] = [];
   const alerts: { type?: string; msg?: string }[] = [];
@@ -53,6 +55,11 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
 }
 
 const visitor = { isLoggedIn: () => false };
+const withFamily = {
+  config: { get: () => "en", allowFamilies: () => true },
+  isOneTimeUser: () => false,
+  getLoggedUserDataField: () => "ANNA",
+};
 const toPage = ["availabilities", "deferred/query/a%3D1"];
 const signIn = (page: string, route: string) => ["login", null, { anchor: { page, route } }];
 
@@ -64,6 +71,7 @@ test.each([
   ["a visitor signs in before the clinic's form", visitor, ownForm, 0, signIn("search", "deferred")],
   ["staff say for whom first", { isAdminLoggedIn: () => true }, request, "0", toPage],
   ["staff say for whom before the clinic's form", { isAdminLoggedIn: () => true }, ownForm, 0, toPage],
+  ["whoever has a prescription of nobody in the family says whose", withFamily, strangers, "0", toPage],
 ])("a request starts: %s", async (_, members, deferredObject, showSummary, expected) => {
   const { KIV, visits } = open(members);
   expect(await startDeferredRequest(KIV, { deferredObject, showSummary })).toBe(false);

@@ -42,7 +42,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
   const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false } = start;
   leaveLatestRequest(KIV);
   const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
-  if (wholeNumber(showSummary) !== 0 || isForNobodyYet(KIV)) {
+  if (wholeNumber(showSummary) !== 0 || (await isForNobodyYet(KIV, deferredObject))) {
     changeVisit(KIV, { request: deferredObject });
     // What staff have written down for nobody yet must not reach the next caller.
     if (empty(readVisit(KIV, "requestForm")?.requestedFor)) forgetAnswers(KIV);

@@ -20,7 +20,7 @@ interface SearchPages {
  */
 export async function sendWaitingRequest(KIV: Kiv, { showRequest, goOn }: SearchPages): Promise<void> {
   const [request, requestRoute] = [readVisit(KIV, "request"), readVisit(KIV, "requestRoute")];
-  if (request && (!isAskedBySender(KIV) || isForNobodyYet(KIV))) return showRequest();
+  if (request && (!isAskedBySender(KIV) || (await isForNobodyYet(KIV, request)))) return showRequest();
   changeVisit(KIV, { request: undefined, requestRoute: undefined });
   if (!request) return goOn();
   if (hasOwnForm(request)) {

@@ -48,7 +48,7 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
   }
   const kept = findAnswers(KIV, request);
   const requestedFor = userid ?? kept?.requestedFor ?? asked;
-  const store = createDeferredPageStore(KIV, request, requestedFor, people);
+  const store = createDeferredPageStore(KIV, request, requestedFor ?? null, people);
   if (kept?.isUnanswered) store.dispatch(setUnanswered());
   KIV.mainRegion.show(kitView(KIV, <DeferredRequestPage />, store), "never ages");
   if (kept?.isUnanswered)

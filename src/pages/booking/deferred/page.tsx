@@ -167,6 +167,7 @@ function DeferredBookFor() {
       <PersonChoice
         people={usersList}
         chosen={selectedUser?.id}
+        hint={selectedUser ? undefined : t("Kiv Book For Prescribed")}
         onChoose={(id) => dispatch(choosePerson(KIV, id))}
         onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
       />

@@ -187,7 +187,7 @@ export function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo
   return known.length > 0 ? (Object.fromEntries(known) as SummaryInfo) : null;
 }
 
-/** `userid`: whom the route names; anybody else than the family counts as nobody. */
+/** `userid`: whom the route names, null when that has to be asked. Whoever is not of the family is left out. */
 export function createDeferredPageStore(
   KIV: Kiv,
   request: DeferredObject,
@@ -195,6 +195,7 @@ export function createDeferredPageStore(
   usersList = getBookableUsers(KIV),
 ): DeferredStore {
   const person = (id: unknown) => usersList.find((one) => String(one.id) === String(id));
+  const named = person(userid) ?? person(KIV.getLoggedUserId()) ?? usersList[0] ?? null;
   return StoreFactory<DeferredState>(
     {
       global: {
@@ -203,7 +204,7 @@ export function createDeferredPageStore(
         bookDeferredApi: idle,
         isUnanswered: false,
       },
-      userSelect: { usersList, selectedUser: person(userid) ?? person(KIV.getLoggedUserId()) ?? usersList[0] ?? null },
+      userSelect: { usersList, selectedUser: userid === null ? null : named },
     },
     reducer,
   );

@@ -78,6 +78,8 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const route = opened?.replace(/\/user\/[^/]*$/, "") ?? "";
   const ownerid = KIV.getLoggedUserId();
   const people = User.getReservationUsersByPatient(KIV, wanted);
+  // Only the patient can tell whose the prescription is.
+  if (wanted === undefined) for (const person of Object.values(people)) person.selected = false;
   let requestedFor: Id | undefined = User.getSelectedReservationUserid(people);
   let isUnanswered = kept?.isUnanswered;
   let isAnsweredBefore = kept && (kept.isAnsweredBefore || String(kept.requestedFor) !== String(requestedFor));
@@ -114,7 +116,8 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     const names = [...askedFields(KIV, questions).map(({ key }) => key), ...prescriptionFields];
     isAnsweredBefore &&= names.some((name) => form[name]?.trim());
     const name = Object.values(people).find(({ id }) => String(id) === String(requestedFor))?.name;
-    view.showNotice("answers", isAnsweredBefore && name ? t("Kiv Answers Stay", [name]) : "");
+    const answersNotice = isAnsweredBefore && name ? t("Kiv Answers Stay", [name]) : "";
+    view.showNotice("answers", requestedFor === undefined ? t("Kiv Book For Prescribed") : answersNotice);
   };
   /** Withdraws what was said above the form of a missing answer. */
   let onAnswers = (_: Answers) => {};
