@@ -325,6 +325,53 @@ test("on a kiosk a payment that was called off is told to its own person, and no
   expect(await leftovers(next)).toMatch(signedIn);
 });
 
+/** Petra at the page of a payment provider, away from the app. */
+async function leaveToProvider(viewport = desktop): Promise<Page> {
+  run.platform.control({ sessionLimits: { idle: 3600 } });
+  const page = await run.open("?kiosk=7#payment/pay/7206/userid/1017", viewport);
+  await run.signIn(page, "petra.lenz");
+  await page.getByText("You are signed in as Petra Lenz.").waitFor();
+  await page.getByRole("button", { name: /^Pay €/ }).click();
+  await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
+  return page;
+}
+
+test.each<[string, (page: Page) => Promise<unknown>]>([
+  ["calls the payment off", (page) => page.getByRole("button", { name: "Cancel and go back" }).click()],
+  ["goes back", (page) => page.goBack()],
+  ["has paid", (page) => page.getByRole("button", { name: /^Pay €/ }).click()],
+])(
+  "whoever %s at a provider after some minutes, perhaps as the next person, is asked before anything is shown",
+  async (_, comeBack) => {
+    const page = await leaveToProvider();
+    await run.pass(240);
+    await comeBack(page);
+    const question = page.getByRole("dialog").filter({ hasText: "You are signed in as Petra Lenz." });
+    await question.waitFor();
+    await expectNoBarriers(page);
+    expect(await page.getByRole("main").innerText()).toBe("");
+    await question.getByRole("button", { name: "I am somebody else" }).click();
+    await page.getByText("What do you need?").waitFor();
+    await expect.poll(() => leftovers(page)).not.toMatch(signedIn);
+    expect(await leftovers(page)).not.toMatch(/Petra|Lenz|1017|7206/);
+  },
+);
+
+test("at a kiosk whoever has taken some minutes to pay goes on, and nobody does so long after", async () => {
+  const page = await leaveToProvider(phone);
+  await run.pass(240);
+  await page.getByRole("button", { name: "Cancel and go back" }).click();
+  await page.getByRole("button", { name: "I am still here" }).click();
+  await page.getByText("not paid yet").waitFor();
+
+  const left = await leaveToProvider(phone);
+  await run.pass(900);
+  await left.goBack();
+  await left.getByText("What do you need?").waitFor();
+  await expect.poll(() => leftovers(left)).not.toMatch(signedIn);
+  expect(await leftovers(left)).not.toMatch(/Petra|Lenz|1017|7206/);
+});
+
 test.each([
   ["refused", { status: 200, answer: { result: "ERROR", msg: "Not now" } }],
   ["unanswered", { status: 502, answer: "Bad gateway" }],

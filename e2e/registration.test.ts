@@ -328,6 +328,8 @@ test("on a phone who comes for one visit chooses the language, corrects whom it 
 });
 
 test("who comes for one visit and is still at it when its time is over goes on; whoever comes later finds nothing", async () => {
+  // The clinic's own limit is as long.
+  app.platform.control({ sessionLimits: { idle: 1200 } });
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`);
   const answers = {
@@ -359,6 +361,8 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   await app.pass(70);
   await hook(page, "summary-book-btn").click();
   await page.getByText("To book for somebody else, sign out first").waitFor();
+  await page.evaluate(() => location.assign("#reservations/print/7201"));
+  await page.getByText("sign in with the code that the clinic sent you").waitFor();
 
   await app.pass(1080);
   await warning.waitFor();

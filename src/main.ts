@@ -24,7 +24,7 @@ const KIV = assembleKiv({
   },
   shell: async (KIV) => {
     const { startFrame } = await KIV.retryLoad(() => import("./shell/frame.ts"));
-    startFrame(KIV);
+    await startFrame(KIV);
     // The page was loaded anew while the outcome of a change was open, perhaps after its person's session had ended.
     let person: unknown = null;
     const goOn = () => {

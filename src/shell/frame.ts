@@ -23,8 +23,8 @@ function nameWindow(KIV: Kiv, page: string): void {
   document.title = [name, KIV.config.getInstanceConfig("title")].filter(Boolean).join(" · ");
 }
 
-/** Puts what stands around every page in place: colours, layout, header and footer. */
-export function startFrame(KIV: Kiv): void {
+/** Puts what stands around every page in place: colours, layout, header and footer. At a kiosk it asks who is there. */
+export function startFrame(KIV: Kiv): Promise<void> {
   const { classList } = document.documentElement;
   classList.toggle("qv-embedded", KIV.config.getInclusionType(KIV) === constants.KIV_LOCATION_EMBEDDED);
   applyAccent(KIV);
@@ -32,6 +32,6 @@ export function startFrame(KIV: Kiv): void {
   document.addEventListener("click", keepAddress, true);
   registerHeader(KIV);
   registerFooter(KIV);
-  startSessionTimeouts(KIV);
   KIV.on("subapp:start", (page) => nameWindow(KIV, page));
+  return startSessionTimeouts(KIV);
 }

@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { keepOwnCookie } from "../core/session/frame-session.ts";
+import { takeProviderEnd } from "../services/late-payment.ts";
 
 /** Longest wait for the platform's word on the end of the session. */
 const PATIENCE = 5000;
@@ -17,20 +18,35 @@ function watchTurn(KIV: Kiv) {
 
 const signOut = (KIV: Kiv) => KIV.ajaxRest({ fetch_fn: "logout", background: true }).catch(() => undefined);
 
-function beginTurn(KIV: Kiv, page = "search", route?: string): void {
+function endTurn(KIV: Kiv): void {
   KIV.resetSession();
   KIV.resetSessionCookies();
   KIV.resetResponseCache();
+}
+
+function beginTurn(KIV: Kiv, page = "search", route?: string): void {
+  endTurn(KIV);
   KIV.changePage(page, route, { force: true });
 }
+
+const signOutInTime = (KIV: Kiv) =>
+  Promise.race([signOut(KIV), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
 
 /** Signs the patient out, whatever the platform says to it, and leaves the next person a fresh search. */
 export async function makeRoom(KIV: Kiv, { isStillTheirs } = watchTurn(KIV)): Promise<void> {
   if (KIV.isLoggedIn()) {
-    await Promise.race([signOut(KIV), new Promise((resolve) => setTimeout(resolve, PATIENCE))]);
+    await signOutInTime(KIV);
     if (!isStillTheirs()) return;
   }
   beginTurn(KIV);
+}
+
+/** The same before there is a page. */
+export async function startAfresh(KIV: Kiv): Promise<void> {
+  if (KIV.isLoggedIn()) await signOutInTime(KIV);
+  takeProviderEnd(KIV);
+  endTurn(KIV);
+  window.history.replaceState({ whose: KIV.localStorage.whose }, "", "#search");
 }
 
 /**

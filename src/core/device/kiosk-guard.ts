@@ -6,8 +6,12 @@ import { reloadPage } from "../navigation/leave-page.ts";
  * (`shell/timeouts/kiosk-visitor.ts`).
  */
 export function guardKiosk(): void {
-  // Browsers keep a page that the app has left for another language as it stood.
-  window.addEventListener("pageshow", ({ persisted }) => persisted && reloadPage());
+  // Browsers keep a page that the app has left, as for another language, as it stood.
+  window.addEventListener("pageshow", ({ persisted }) => {
+    if (!persisted) return;
+    document.body.hidden = true;
+    reloadPage();
+  });
   document.addEventListener("focusin", ({ target }) => {
     const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
     if (isField && target.autocomplete !== "new-password") target.autocomplete = "off";

@@ -518,6 +518,18 @@ describe("changing the page", () => {
     expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
   });
 
+  test("what is to be said after another language's start is not said, and lost, on the way out", async () => {
+    const KIV = await started();
+    const shown = vi.fn();
+    KIV.on("page:opening", shown);
+    KIV.changePage("search", null, { language: "it" });
+    const alert = { type: "info", msg: "You were signed out" } as const;
+    KIV.changePage("login", null, { alert });
+    await vi.waitFor(() => expect(leaveTo).toHaveBeenCalled());
+    expect(shown).not.toHaveBeenCalled();
+    expect(KIV.localStorage.get("alert")).toEqual(alert);
+  });
+
   test("a page that opens in another browser leaves this one usable", async () => {
     const openInSystem = vi.fn();
     const KIV = await started({ members: { bridge: { openInSystem } } });

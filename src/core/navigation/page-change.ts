@@ -170,9 +170,13 @@ function namedOptions(given: [PageChangeOptions?] | PositionalOptions): PageChan
   };
 }
 
+/** By then the app has left; otherwise the browser has stayed, and its person must be able to go on. */
+const RESTART_MS = 5000;
+
 function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
   const openPage = pageOpener(KIV);
   let isOwnerGone = false;
+  let restartsSince = Number.NEGATIVE_INFINITY;
   KIV.vent.on("session:reset", () => {
     isOwnerGone = true;
   });
@@ -221,6 +225,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
       // The other browser covers this page, which has to be there when the person comes back.
       KIV.TM.unblockLoading();
     } else if (needsRestart(KIV, parameters)) {
+      restartsSince = Date.now();
       KIV.TM.blockLoading();
       // After signing in, the way back must not lead to the sign-in.
       const leave = replace || KIV.getCurrentPage() === "login" ? leavePageFor : leaveTo;
@@ -229,6 +234,8 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
         handDraftsOver(KIV);
         leave(KIV.getKivPageUrl(target, parameters, leftOut, false, freshQuery));
       }, 1);
+    } else if (Date.now() - restartsSince < RESTART_MS) {
+      // A page that opened on the way out would say what is meant for the next start.
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force, replace);
     } else if (!shownPage(KIV) || shownPage(KIV)?.standsFor === "a page that failed") {

@@ -187,6 +187,8 @@ export const ofWindow = {
   signedInAnewAt: form as number,
   /** At a kiosk, the number of the person whose turn it is. */
   turn: form as number,
+  /** Milliseconds: when somebody has last touched a kiosk, before the app was left. */
+  touchedAt: form as number,
 };
 
 export type WindowValues = OwnValues &

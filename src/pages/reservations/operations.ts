@@ -70,7 +70,9 @@ const selectUnlisted =
     }
     if (answer.result !== "OK" || !answer.return) {
       const isRefused = answer.result === "ERROR";
-      const msg = [answer.msg || t("Something Went Wrong"), isRefused && t("Kiv Link Of Another Account")];
+      // Each visit without an account has a record, and a code, of its own.
+      const whose = KIV.isOneTimeUser() ? "Kiv Link Of Earlier Visit" : "Kiv Link Of Another Account";
+      const msg = [answer.msg || t("Something Went Wrong"), isRefused && t(whose)];
       const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
       if (isRefused) keepForOtherAccount(KIV, route);
       KIV.changePage("reservations", null, { replace: true, alert });

@@ -90,15 +90,13 @@ function absoluteLimit(KIV: Kiv, expire: Expire) {
 
 /**
  * Warns before the session ends and signs the person out when it does, in every window of the browser alike. In the
- * phone app only that of somebody without an account has a limit.
+ * phone app only that of somebody without an account has a limit. Resolves once it is certain whose turn it is.
  */
-export function startSessionTimeouts(KIV: Kiv): void {
+export async function startSessionTimeouts(KIV: Kiv): Promise<void> {
   KIV.on("one-visit:ending", (end) => {
     import("./one-visit.ts").then((code) => code.warnVisitor(KIV, 1000 * end), KIV.log);
   });
   if (KIV.config.isMobileApp()) return;
-  if (KIV.isKioskKiv())
-    KIV.retryLoad(() => import("./kiosk-visitor.ts")).then((code) => code.watchVisitors(KIV), KIV.log);
   const session = sessionEnd(KIV);
   const expire = (isIdle: boolean) => {
     if (KIV.config.isLanzaderaKiv()) KIV.embeddingPage.handleLogout(isIdle);
@@ -114,4 +112,5 @@ export function startSessionTimeouts(KIV: Kiv): void {
     idle.followOtherWindow();
     absolute.followOtherWindow();
   });
+  if (KIV.isKioskKiv()) await (await KIV.retryLoad(() => import("./kiosk-visitor.ts"))).watchVisitors(KIV);
 }

@@ -1,9 +1,11 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { openEntries } from "../../core/page/change-states.ts";
-import { makeRoom } from "../next-on-kiosk.ts";
+import { makeRoom, startAfresh } from "../next-on-kiosk.ts";
 import { runAt } from "./clock.ts";
 import { readTimeouts } from "./timeouts-record.ts";
 import { showDialog } from "./warning.ts";
+import { whoIsHere } from "./who-is-here.ts";
+import "./kiosk-turn.css";
 
 /** Nobody reads or types for so long without a touch, in milliseconds. */
 const PATIENCE = 3 * 60_000;
@@ -25,11 +27,62 @@ const asksItself = (KIV: Kiv): boolean =>
 const isUnderWay = (KIV: Kiv): boolean =>
   !KIV.TM.isHidden("#loading-region") || openEntries(KIV).some(({ state }) => state === "sent");
 
+/** Covers the page, also until the next person's turn has begun. Answers how to take the question away. */
+function ask(KIV: Kiv, stay: () => void, leave: () => void): () => void {
+  const end = Date.now() + TIME_TO_ANSWER;
+  const onConfirm = () => {
+    if (Date.now() < end) stay();
+  };
+  const close = showDialog(KIV, { type: "KIOSK_VISITOR", end, onConfirm, onLeave: leave });
+  const cancel = runAt(end, leave);
+  return () => {
+    cancel();
+    close();
+  };
+}
+
+/**
+ * The app starts anew when somebody comes back from a payment provider or a sign-on, and by itself. After so long it may be
+ * the next person, who sees nothing of the one before until they have answered.
+ */
+async function receive(KIV: Kiv, away: number): Promise<void> {
+  if (away < PATIENCE) return;
+  let close = () => {};
+  const isAnswered = new Promise<boolean>((resolve) => {
+    if (!KIV.isLoggedIn() || away >= LONGEST_SPARED) return resolve(false);
+    close = ask(
+      KIV,
+      () => resolve(true),
+      () => resolve(false),
+    );
+  });
+  if (!(await isAnswered)) await startAfresh(KIV);
+  close();
+}
+
+/** Whoever comes soon may be the next person as well, and takes a page without a name for a fresh one. */
+function sayWhoseTurn(KIV: Kiv): void {
+  const line = document.createElement("p");
+  line.className = "qv-kiosk-turn";
+  document.getElementById("main-region")?.before(line);
+  const tell = () => {
+    line.hidden = !KIV.isLoggedIn() || KIV.isLoginCodePending();
+    line.textContent = line.hidden ? "" : whoIsHere(KIV);
+  };
+  KIV.vent.on("session:set", tell).on("session:reset", tell);
+  KIV.on("subapp:start", tell);
+  tell();
+}
+
 /**
  * A kiosk is left without a word: the next person would find what was typed, and go on in the name of whoever is signed
  * in, whose session lasts longer. Whoever is still there goes on with one tap.
  */
-export function watchVisitors(KIV: Kiv): void {
+export async function watchVisitors(KIV: Kiv): Promise<void> {
+  const { localStorage } = KIV;
+  const away = Date.now() - (localStorage.get("touchedAt") ?? Date.now());
+  await receive(KIV, away);
+  sayWhoseTurn(KIV);
   let isAsking = false;
   let touchedAt = Date.now();
   let stop = () => {};
@@ -40,13 +93,13 @@ export function watchVisitors(KIV: Kiv): void {
   };
   const askIn = (time: number) => {
     rest();
-    stop = runAt(Date.now() + time, ask);
+    stop = runAt(Date.now() + time, look);
   };
   const wait = () => {
     touchedAt = Date.now();
     askIn(PATIENCE);
   };
-  const ask = () => {
+  const look = () => {
     if (KIV.isMaintenanceMode) return;
     const maySpare = Date.now() - touchedAt < LONGEST_SPARED;
     if (asksItself(KIV) || (maySpare && (isProviderOpen(KIV) || isUnderWay(KIV)))) return askIn(TIME_TO_ANSWER);
@@ -55,18 +108,7 @@ export function watchVisitors(KIV: Kiv): void {
   const showQuestion = () => {
     rest();
     isAsking = true;
-    const end = Date.now() + TIME_TO_ANSWER;
-    // The question covers the page until the next person's turn has begun.
-    const leave = () => void makeRoom(KIV);
-    const stay = () => {
-      if (Date.now() < end) wait();
-    };
-    const close = showDialog(KIV, { type: "KIOSK_VISITOR", end, onConfirm: stay, onLeave: leave });
-    const cancel = runAt(end, leave);
-    stop = () => {
-      cancel();
-      close();
-    };
+    stop = ask(KIV, wait, () => void makeRoom(KIV));
   };
 
   const touch = () => {
@@ -81,7 +123,19 @@ export function watchVisitors(KIV: Kiv): void {
   }
   // Somebody without an account is asked the same just then, and has longer to answer.
   KIV.on("one-visit:ending", () => askIn(3 * TIME_TO_ANSWER));
-  KIV.vent.on("session:reset", rest);
-  // Drafts outlive a new start of the app, such as for another language.
+  KIV.vent.on("session:reset", () => {
+    rest();
+    // Nothing of anybody is left to guard, and the app may start anew in the device's own language.
+    touchedAt = Date.now();
+  });
+  window.addEventListener("pagehide", () => {
+    // Going back may pass by a page of earlier.
+    localStorage.set("touchedAt", Math.max(touchedAt, localStorage.get("touchedAt") ?? 0));
+  });
   wait();
+  // It may have started anew by itself, and whoever has just come back has not touched anything yet.
+  if (away < PATIENCE) {
+    touchedAt -= away;
+    askIn(Math.max(PATIENCE - away, TIME_TO_ANSWER));
+  }
 }

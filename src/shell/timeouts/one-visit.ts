@@ -12,7 +12,11 @@ const READING = 5000;
 export function warnVisitor(KIV: Kiv, end: number): void {
   const isOver = new AbortController();
   const { signal } = isOver;
-  const stay = () => KIV.startCountdownKillSession(true);
+  const stay = () => {
+    KIV.startCountdownKillSession(true);
+    // The platform counts by itself, and may be about to end the session too.
+    KIV.getLoggedUser().extendSession().catch(KIV.log);
+  };
   const close = () => isOver.abort();
   const onConfirm = () => {
     stay();

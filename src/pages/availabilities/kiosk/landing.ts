@@ -5,7 +5,6 @@ import { View } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { makeRoomIn } from "../../../shell/next-on-kiosk.ts";
-import { whoIsHere } from "../../../shell/timeouts/who-is-here.ts";
 import { pause } from "../../../utilities/pending.ts";
 import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
 import "./availabilities-kiosk.hbs";
@@ -36,7 +35,6 @@ class KioskLanding extends View {
     const isToConfirm = !this.prepaid && booked !== undefined && isReservationToApprove(booked);
     const isOpen = this.payment === "unpaid" || this.payment === "unknown";
     return {
-      person: whoIsHere(this.KIV),
       isRequest: this.isRequest,
       isDone: this.payment === "paid" && !isToConfirm,
       isWarning: this.payment === "unpaid" || this.payment === "cancelled",
