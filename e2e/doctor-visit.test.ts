@@ -222,6 +222,30 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
 });
 
+test("on a phone the way back from a visit leads to the day, not to the follow-up that was booked from it", async () => {
+  const page = await openVisit(phone);
+  const back = page.getByRole("button", { name: "Appointments" }).first();
+  const visit = videoVisit();
+  await page.getByRole("button", { name: "New appointment" }).click();
+  await page.waitForURL(/#search/);
+  const wanted = `activityid=102&resourceid=301&userid=${visit.userid}&start_date=02/03/2026`;
+  await page.evaluate((query) => window.location.assign(`#availabilities/query/${encodeURIComponent(query)}`), wanted);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await hook(page, "summary-book-btn").click();
+  await hook(page, "back-to-visit").click();
+  await page.getByText("Wednesday 4 February, 10:25").waitFor();
+  await back.click();
+  await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
+
+  // Behind the follow-up stands the booking, which is over.
+  await page.goBack();
+  await page.getByText("Wednesday 4 February, 10:25").waitFor();
+  await page.goBack();
+  await page.getByText("Monday 2 March, 09:00").waitFor();
+  await page.goBack();
+  await page.getByText(/^Jacopo Villa \(18.05.1993\): The appointment is booked\.$/).waitFor();
+});
+
 test("a doctor who has booked a follow-up visit comes back to today's patients", async () => {
   const page = await openVisit();
   const visit = videoVisit();

@@ -5,6 +5,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { deadlineToBook } from "../../records/payment-deadline.ts";
+import { namingPatient } from "../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { isExternalPayment } from "../../services/instance.ts";
@@ -40,6 +41,13 @@ export const severalUnpaid = (deadline: string | undefined, count?: number): Ale
 
 /** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */
 export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
+  const told = await wordOnBooked(KIV, ids);
+  const last = KIV.localStorage.get("last_reservation_added");
+  const isLast = ids.some((id) => String(id) === String(last?.resid));
+  return told && last && isLast ? { ...told, msg: namingPatient(KIV, last, told.msg) } : told;
+}
+
+async function wordOnBooked(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
   const { payment, deadline } = await lookUpPrepaid(KIV, { ids });
   if (payment === "cancelled") return undefined;
   if (payment === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };

@@ -16,7 +16,7 @@ import {
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
 import { FailedCard, StateCard } from "../../../shell/components/index.ts";
-import { keepListPlace, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
+import { changePageFromList, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
@@ -176,10 +176,7 @@ function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
     <button
       type="button"
       className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
-      onClick={() => {
-        keepListPlace(KIV);
-        KIV.changePage("agenda", `agenda/${pathSegment(resid)}/summary`);
-      }}
+      onClick={() => void changePageFromList(KIV, "agenda", `agenda/${pathSegment(resid)}/summary`)}
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">

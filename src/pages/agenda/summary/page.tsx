@@ -17,7 +17,7 @@ import { bookedWithColleague, patientInWindow, patientName } from "./patient.ts"
 import { useSummary } from "./store.ts";
 import "./summary.css";
 
-export function AgendaSummaryPage() {
+export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
   const KIV = useKiv();
   const { fetchReservationIfNeeded, leave } = useOperations();
   const isFetching = useSummary(({ reservation }) => reservation.isFetching);
@@ -26,8 +26,6 @@ export function AgendaSummaryPage() {
   const resid = useSummary((state) => state.reservationid);
   const isBooked = bookedLast(KIV, resid) !== undefined;
   const toVisit = wayToVisit(KIV, isBooked);
-  // Whoever has just booked it for a later day is still with today's patients.
-  const goBack = () => KIV.trigger("agenda:show", isBooked ? undefined : reservation.start_date);
 
   useEffect(() => {
     fetchReservationIfNeeded();
@@ -39,7 +37,7 @@ export function AgendaSummaryPage() {
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);
   return (
     <div className="qv-agenda-visit" data-e2eid="agenda-summary">
-      <WayBack onClick={goBack}>{t("KIV Summary Back")}</WayBack>
+      <WayBack onClick={onBack}>{t("KIV Summary Back")}</WayBack>
       {toVisit && (
         <UiButton icon="ArrowLeftLight" onClick={toVisit.open} e2eid="back-to-visit">
           {toVisit.label}

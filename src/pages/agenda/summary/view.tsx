@@ -1,5 +1,6 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { kitView } from "../../../kit/index.ts";
 import { bookedLast, forgetVisit } from "../../../staff/visit-under-way.ts";
 import { OperationsContext } from "./context.ts";
@@ -12,11 +13,15 @@ export function showSummary(KIV: Kiv, resid: Id): void {
   if (!bookedLast(KIV, resid)) forgetVisit(KIV);
   const store = createSummaryStore(resid);
   const operations = summaryOperations(KIV, store);
+  // Whoever has just booked it for a later day is still with today's patients.
+  const showList = () =>
+    KIV.trigger("agenda:show", bookedLast(KIV, resid) ? undefined : store.getState().reservation.data.start_date);
   const page = (
     <OperationsContext value={operations}>
-      <AgendaSummaryPage />
+      <AgendaSummaryPage onBack={showList} />
     </OperationsContext>
   );
   KIV.mainRegion.show(kitView(KIV, page, store), () => operations.fetchReservationIfNeeded(true), true);
-  KIV.trigger("showBack", true);
+  // Behind a visit there may be the follow-up that was booked from it, which looks the same.
+  KIV.trigger("showBack", true, () => void (goBackToList(KIV) || showList()));
 }
