@@ -69,6 +69,20 @@ test.each([
   expect(state().comparisonBanner).toBe(!isStaff);
 });
 
+test("the first time that staff were told of is there, though its doctor is not featured", async () => {
+  const { run, next, state } = open({}, { isAdminLoggedIn: () => true });
+  const shown = () => JSON.stringify(state().slots.data);
+  const featured = { resourceid: "1", resource_score: 5 };
+  run(store.fetchAvailabilities);
+  await next().answer(found([slotAt("2026-03-09 09:00")], { additional_data: other }));
+  await next().answer(found([slotAt("2026-03-02 09:15", { resourceid: "2" }), slotAt("2026-03-03 09:30", featured)]));
+  run(store.setComparedView);
+  expect(shown()).toContain("09:15");
+  run(store.setToggle);
+  expect(shown()).not.toContain("09:15");
+  window.history.replaceState(null, "");
+});
+
 test("a request from a comparison names both insurances", async () => {
   const { KIV, run, next } = open();
   run(store.fetchAvailabilities);

@@ -37,6 +37,8 @@ export const setView =
   (KIV: Kiv, view: AvailabilitiesView): StoreAction =>
   (dispatch) => {
     dispatch(setCurrentView(view));
+    // Its first free time was told of all doctors, and may be with one who is not featured.
+    if (view !== DEFAULT_VIEW) dispatch(changeSponsoredResources({ enabled: SPONSORED_DISABLED }));
     dispatch(drawAgain(KIV));
   };
 
