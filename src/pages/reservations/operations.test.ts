@@ -60,6 +60,7 @@ beforeEach(() => {
     clearResponseCacheItemsByJsonFn: dropped,
     isFromKEZ111: () => false,
     isAdminLoggedIn: () => false,
+    isOneTimeUser: () => false,
     isLoggedIn: () => true,
     getLoggedUserId: () => "1",
     getLoggedUserData: () => ({ id: "1", parents: { "2": "Leo" } }),
