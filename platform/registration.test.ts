@@ -24,6 +24,11 @@ it.each([
   ["a person without an account", { fname: "Olivia", lname: "Zago", birthday: "15/03/1969" }, /^s###1030\|$/],
   ["somebody's relative", { fname: "Leo", lname: "Rinaldi", birthday: "03/09/2016" }, /^sp###1002\|./],
   ["another person's contact", { ...nobody, email: "patient@demo.example" }, /^c###patient@demo\.example\|This/],
+  [
+    "another person's number, typed without its country",
+    { ...nobody, phone: "320 555 1001" },
+    /^c###320 555 1001\|This/,
+  ],
   ["another person's document", { ...nobody, idnumber: "RNLNNA84D52L781X" }, /^q###/],
 ])("a visitor who registers as %s", async (_, data, expected) => {
   expect((await fn("check_duplicates", data)).return).toMatch(expected);
@@ -49,6 +54,24 @@ it("knows who has come for one visit by their record", async () => {
   expect((await fn("check_duplicates", nobody)).return).toBe(`s###${memberid}|`);
   expect((await register({ userid: memberid })).return).toMatchObject({ memberid });
   expect(await register({ userid: "1030" })).toMatchObject({ exception: "VELQUIN_USER_DUPLICATE" });
+});
+
+it("gives an account to whoever came for two visits without one, but none with a patient's number", async () => {
+  const zoe = { ...nobody, phone: "+393205557788" };
+  const visit = async (more = {}) => {
+    const answer = await fn("register_user", { ...zoe, onetime_user: "1", ...more });
+    return (answer.return as { memberid: string }).memberid;
+  };
+  const userid = await visit();
+  await visit({ lname: "Prati Neri" });
+  await visit({ fname: "Ida", phone: "+393205551001" });
+  expect((await fn("check_duplicates", zoe)).return).toBe(`s###${userid}|`);
+  expect(await fn("register_user", { ...zoe, userid, password: "Newpass1" })).toMatchObject({ return: userid });
+  expect(await fn("login", { user: "3205557788", password: "Newpass1" })).toMatchObject({ return: { id: userid } });
+
+  const ida = { ...zoe, fname: "Ida", phone: "+393205551001" };
+  expect((await fn("check_duplicates", ida)).return).toMatch(/^c###/);
+  expect(await fn("login", { user: "3205551001", password: "demo-clinic" })).toMatchObject({ return: { id: "1001" } });
 });
 
 it("works out a tax code, or says what it lacks", async () => {

@@ -4,10 +4,8 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, whole } from "../kernel/fields.ts";
 import { dateText } from "../kernel/time.ts";
+import { holderOfDocument, holdersOfContact, same, sharedContact } from "./likeness.ts";
 import { formFields } from "./user-record.ts";
-
-const same = (one: unknown, other: unknown) =>
-  text(one).trim() !== "" && text(one).trim().toLowerCase() === text(other).trim().toLowerCase();
 
 const hasSameName = (person: Person, data: Fields) => same(data.fname, person.fname) && same(data.lname, person.lname);
 
@@ -18,9 +16,6 @@ const hasSameBirthday = (clinic: Clinic, person: Person, data: Fields) => {
 
 const isSamePerson = (clinic: Clinic, person: Person, data: Fields) =>
   same(data.idnumber, person.idnumber) || (hasSameName(person, data) && hasSameBirthday(clinic, person, data));
-
-const sharedContact = (person: Person, data: Fields) =>
-  [data.phone, data.email].map(text).find((contact) => same(contact, person.phone) || same(contact, person.email));
 
 const describe = (clinic: Clinic, person: Person) => {
   const mayHaveRelatives = flag(clinic.settings.allowFamilies) && !person.parentid;
@@ -37,17 +32,19 @@ const forBackOffice = (clinic: Clinic, patients: Person[], data: Fields) => {
 };
 
 const forVisitor = (clinic: Clinic, patients: Person[], data: Fields) => {
-  const known = patients.find((person) => isSamePerson(clinic, person, data));
-  if (known && !hasSameName(known, data)) return "q###";
+  const owner = holderOfDocument(clinic, data);
+  if (owner && !hasSameName(owner, data)) return "q###";
+  const alike = patients.filter((person) => isSamePerson(clinic, person, data) && hasSameName(person, data));
+  const known = alike.find(hasAccount) ?? alike[0];
   if (known?.parentid) {
     return `sp###${known.id}|This person is already registered as somebody's relative. Please call the front desk.`;
   }
-  if (known) {
-    // Somebody whom the clinic knows, but who has never had an account, takes the record over.
-    return `s###${known.id}|${hasAccount(known) ? "You already have an account with us. Do you want to recover your password?" : ""}`;
+  if (known && hasAccount(known)) {
+    return `s###${known.id}|You already have an account with us. Do you want to recover your password?`;
   }
-  const holder = patients.find((person) => hasAccount(person) && sharedContact(person, data));
-  if (!holder) return "";
+  const [holder] = holdersOfContact(clinic, data, known?.id);
+  // Somebody whom the clinic knows, but who has never had an account, takes the record over.
+  if (!holder) return known ? `s###${known.id}|` : "";
   const canAdd =
     flag(clinic.settings.allowFamilies) &&
     relativesOf(clinic, holder.id).length < whole(clinic.settings.maxRelativesNum);

@@ -1,8 +1,9 @@
-import { demoCode, type Person, people } from "../demo/people.ts";
+import { demoCode, hasAccount, type Person, people } from "../demo/people.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Call, type Endpoint, fn, rest, service } from "../kernel/endpoint.ts";
 import { isRecord, text } from "../kernel/fields.ts";
+import { isSameNumber, same } from "./likeness.ts";
 import {
   closeSession,
   extendSession,
@@ -17,19 +18,16 @@ import { deviceFields, rightsOf, userRecord } from "./user-record.ts";
 const attemptsBeforeBlock = 5;
 const codesBeforeRefusal = 5;
 
-const digits = (value: string) => value.replace(/\D/g, "").replace(/^(00)?39(?=\d{9,})/, "");
-
 /** Accounts that go by this name: e-mail address, mobile number with or without prefix, identity number. */
 export const accountsNamed = (clinic: Clinic, name: string): Person[] => {
-  const wanted = name.trim().toLowerCase();
-  if (!wanted) return [];
-  return [...people(clinic).values()].filter(
+  const named = [...people(clinic).values()].filter(
     (person) =>
       person.password !== "" &&
-      (person.email.toLowerCase() === wanted ||
-        (digits(wanted).length > 6 && !wanted.includes("@") && digits(person.phone) === digits(wanted)) ||
-        person.idnumber.toLowerCase() === wanted),
+      (same(name, person.email) || isSameNumber(name, person.phone) || same(name, person.idnumber)),
   );
+  // Who came for one visit with a patient's number must not stand in that patient's way.
+  const accounts = named.filter(hasAccount);
+  return accounts.length ? accounts : named;
 };
 
 /** What a successful sign-in sends, however it came about. */

@@ -6,6 +6,7 @@ import { type Fields, flag, isRecord, text, whole } from "../kernel/fields.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { managedPerson, sendContactCode } from "./contact-codes.ts";
+import { holderOfDocument, holdersOfContact } from "./likeness.ts";
 import { closeSessionsOf, openSession } from "./sessions-store.ts";
 import { deviceFields, formFields, storeProfile, userRecord } from "./user-record.ts";
 
@@ -19,26 +20,15 @@ export const towns = {
   H501: "Roma",
 };
 
-/** Only one account may hold each of these. */
-const uniqueFields = ["email", "phone", "idnumber"] as const;
-
-const holdersOfSame = (clinic: Clinic, data: Fields, self = ""): Person[] =>
-  [...people(clinic).values()].filter(
-    (person) =>
-      person.id !== self &&
-      person.password !== "" &&
-      uniqueFields.some(
-        (name) => text(data[name]) !== "" && text(data[name]).toLowerCase() === person[name].toLowerCase(),
-      ),
-  );
-
 const refuseDuplicates = (clinic: Clinic, data: Fields, self = "") => {
-  const holders = flag(data.bypass_all_duplicates) ? [] : holdersOfSame(clinic, data, self);
-  if (holders.length) {
+  if (flag(data.bypass_all_duplicates)) return;
+  const owner = holderOfDocument(clinic, data, self);
+  const holders = new Set([...(owner ? [owner] : []), ...holdersOfContact(clinic, data, self)]);
+  if (holders.size) {
     throw refusal(
       "Somebody else already uses this telephone number, email address or document.",
       "VELQUIN_USER_DUPLICATE",
-      holders.map(({ id }) => ({ user_id: id })),
+      [...holders].map(({ id }) => ({ user_id: id })),
     );
   }
 };
