@@ -116,6 +116,7 @@ const NOT_FOR_STAFF = [
   ...WITHOUT_NUMBER,
   "Device Not Secure",
   "Dossier Missing Patient Datum",
+  "Kiv Document Perhaps Own",
   "Dossier Payment Returned",
   "KIV Forgot User Not Retrieved",
   "KIV Max Attempts Description Two",

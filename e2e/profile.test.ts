@@ -89,7 +89,7 @@ test("somebody whose profile lacks a document gives it and comes to where the wa
   const proceed = page.getByRole("button", { name: "Continue" });
   await proceed.click();
   await page.getByText("Please fill this in.").last().waitFor();
-  await page.getByLabel(/^Document number/).fill("FBBDGI66L30G224X");
+  await page.getByLabel(/^Tax code/).fill("FBBDGI66L30G224X");
   run.platform.control({ fail: [{ match: "PUT users", answer: { result: "ERROR", msg: "Not now" } }] });
   await proceed.click();
   await alert(page, /Not now/);

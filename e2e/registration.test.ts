@@ -18,7 +18,7 @@ async function fillIn(page: Page, answers: Record<string, string> = {}): Promise
     "Mobile number": "+39 320 555 7788",
     "Email address": "vera.sartori@demo.example",
     "Date of birth": "14021991",
-    "Document number": "SRTVRE91B54L781T",
+    "Tax code (codice fiscale)": "SRTVRE91B54L781T",
     "Choose a password": "Tigli-2026",
   };
   for (const [label, answer] of Object.entries({ ...usual, ...answers })) await field(page, label).fill(answer);
@@ -128,7 +128,7 @@ test("a refused field, a lost connection and a reload leave what was typed", asy
 test("an account whose making was never confirmed is found, and not made twice; the clinic's record stays", async () => {
   const page = await app.open("#profile/register", phone);
   const known = { "First name": "Olivia", "Last name": "Zago", "Date of birth": "15031969" };
-  await fillIn(page, { ...known, "Document number": "ZGALVO69C55L781F" });
+  await fillIn(page, { ...known, "Tax code (codice fiscale)": "ZGALVO69C55L781F" });
   // The platform acts, and its answer gets lost on the way.
   await page.route(/fn=register_user/, async (route) => {
     await route.fetch();
@@ -172,14 +172,40 @@ test("whom the front desk has noted takes that account, and finds again what was
   await page.getByRole("button", { name: "Save password" }).click();
   await page.getByText("A few details are missing").waitFor();
   expect(await field(page, "Date of birth").inputValue()).toBe("14/02/1991");
-  expect(await field(page, "Document number").inputValue()).toBe("SRTVRE91B54L781T");
+  expect(await field(page, "Tax code (codice fiscale)").inputValue()).toBe("SRTVRE91B54L781T");
+});
+
+test("whoever the clinic knows is no relative of their own, and books the time that they had chosen", async () => {
+  // The front desk has noted her name and number; she knows no password yet.
+  const noted = { fname: "Vera", lname: "Sartori", phone: "3205557788", email: "", birthday: "", validated: "" };
+  app.platform.control({ people: { 1017: noted } });
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByRole("link", { name: "Create an account" }).click();
+  await fillIn(page, { "Mobile number": "320 555 7788" });
+  await register(page).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
+  await page.getByText("we will add").waitFor();
+  await page.getByLabel("Password").fill("demo-clinic");
+  await page.getByRole("button", { name: "Sign in", exact: true }).click();
+  await confirmContact(page);
+  await hook(page, "summary-book-btn").waitFor();
+  await hook(page, "summary-book-btn").click();
+  // What she has typed is not asked again.
+  await page.getByText("A few details are missing").waitFor();
+  expect(await field(page, "Date of birth").inputValue()).toBe("14/02/1991");
+  await hook(page, "profile-update-button").click();
+  await page.getByText("We have sent a code to").waitFor();
+  await confirmContact(page);
+  await page.getByText("Your appointment is booked.").waitFor();
+  expect(calls("POST users/1017/children")).toBe(0);
 });
 
 test("a child who registers with a parent's number waits half an hour for the parent to sign in", async () => {
   const page = await app.open("#profile/register");
   await fillIn(page, { "Mobile number": "+393205551001" });
   await register(page).click();
-  await page.getByRole("button", { name: "Sign in and add this person" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   const promise = page.getByText("we will add");
   await promise.waitFor();
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("+393205551001");
@@ -195,7 +221,7 @@ test("the child is added also when the parent signs on with a public identity", 
   const page = await app.open("#profile/register");
   await fillIn(page, { "Mobile number": "+393205551001" });
   await register(page).click();
-  await page.getByRole("button", { name: "Sign in and add this person" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   await page.getByRole("button", { name: "Sign in with SPID" }).click();
   await page.getByRole("button", { name: "demo-identity" }).click();
   await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();

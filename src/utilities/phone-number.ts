@@ -23,3 +23,11 @@ export function readPhoneNumber(typed: string): string | undefined {
 export const hasCountryCode = (number: string): boolean => /^(\+|00)/.test(number);
 
 export const isWholeMobileNumber = (number: string): boolean => number.replace(/\D/g, "").length >= MOBILE_DIGITS;
+
+/** Numbers are written with blanks, and with or without the country. */
+export function isSameNumber(one = "", other = ""): boolean {
+  const [shorter = "", longer = ""] = [one, other]
+    .map((number) => number.replace(/\D/g, "").replace(/^0+/, ""))
+    .sort((first, second) => first.length - second.length);
+  return shorter.length > 5 && longer.endsWith(shorter);
+}

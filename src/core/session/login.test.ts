@@ -77,6 +77,39 @@ describe("a relative who waits for the holder of a contact", () => {
     expect([place(), alert?.type]).toEqual(["profile", "success"]);
   });
 
+  const born = { ...relative, birthday: "03/05/2001" };
+  const family = { parents: { 5: "Leo Ruiz" } };
+  test.each<[string, Partial<UserFields>, string | undefined, boolean, string]>([
+    ["the holder", { fname: "LEO", lname: "Ruiz" }, undefined, false, "search"],
+    [
+      "the holder with a mistyped birthday",
+      { fname: "Leo", lname: "Ruiz", birthday: "05/03/2001" },
+      "same",
+      false,
+      "search",
+    ],
+    ["the holder's namesake", { fname: "Leo", lname: "Ruiz", birthday: "01/02/1960" }, "other", true, "profile"],
+    ["in the family already", family, "same", false, "profile"],
+    ["a namesake in the family", family, "other", true, "profile"],
+    ["perhaps in the family", family, undefined, false, "profile profile/family/new"],
+  ])("who is %s is added only as somebody else", async (_, user, press, isAdded, page) => {
+    const answers = { ...accepted({ phone: "3334445556", ...user }), ...(added as object) };
+    const { KIV, changePage, place } = sessionKiv({ answers });
+    let question: View | undefined;
+    KIV.commands.setHandlers({
+      "KIV:dialog:show": (view) => {
+        question = view as View;
+        if (press) question.trigger("answer", press);
+        else question.destroy();
+      },
+      "KIV:dialog:destroy": () => {},
+    });
+    await KIV.LM.doLogin(data, null, born);
+    await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
+    expect([Object.keys(KIV.getLoggedUserDataField("parents") ?? {}).includes("12"), place()]).toEqual([isAdded, page]);
+    expect(question !== undefined).toBe(!(user.fname === "LEO"));
+  });
+
   test.each([
     ["another patient's", { phone: "3339998887", email: "ana@clinic.example" }],
     ["a patient's without contacts", {}],

@@ -1,4 +1,4 @@
-import { t } from "../../phrases/translator.ts";
+import { loadPagePhrases, t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
 import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
 import { textOfMarkup } from "../../utilities/text.ts";
@@ -51,7 +51,8 @@ export interface LoginModule {
   resumeSession(sessionid: string): Promise<void>;
   /** The app restarts in the user's own language; false when it needs none. */
   switchLanguage(): boolean;
-  saveFamilyAfterLogin(relative: Partial<UserFields>): void;
+  /** `goOn` leads on whoever turns out to be the signed-in person, and no relative. */
+  saveFamilyAfterLogin(relative: Partial<UserFields>, goOn: () => void): void;
   /** True when signed out, false when the platform refused, which it cannot once the session `isOver`. */
   doLogout(stay?: boolean, alert?: AlertOptions | null, isOver?: boolean): Promise<boolean>;
   /** Rejects when no password is stored. */
@@ -102,7 +103,9 @@ function landing(
 
   // At once: the steps before the code, such as a relative's data or a new password, must not be ways around it.
   if (owesCode) KIV.demandLoginCode();
-  if (relative) return () => KIV.LM.saveFamilyAfterLogin(relative);
+  if (relative) {
+    return () => KIV.LM.saveFamilyAfterLogin(relative, () => landing(KIV, null, alert, wasOnSignInPage)());
+  }
   const mustRenew = !empty(user.pwd_expired) && !KIV.isFromKEZ111();
   // Whoever knows an old password only must not choose the next one: the code comes first, the guard asks for the rest.
   if (mustRenew) return owesCode ? to("login", "otp") : to("profile", "profile/expired");
@@ -274,9 +277,13 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (answer.result === "OK") KIV.config.set({ sessionid: answer.sessionid, logged_user: userOf(answer) });
     },
 
-    async saveFamilyAfterLogin(relative) {
-      const { addWaitingRelative } = await KIV.retryLoad(() => import("../../pages/profile/relatives/add-waiting.ts"));
-      await addWaitingRelative(KIV, relative);
+    async saveFamilyAfterLogin(relative, goOn) {
+      // After a sign-on elsewhere the texts of its questions have yet to come.
+      const [{ addWaitingRelative }] = await Promise.all([
+        KIV.retryLoad(() => import("../../pages/profile/relatives/add-waiting.ts")),
+        loadPagePhrases("profile").catch(KIV.log),
+      ]);
+      await addWaitingRelative(KIV, relative, goOn);
     },
 
     async doLogout(stay = false, alert = null, isOver = false) {

@@ -5,6 +5,7 @@ import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { PageStore } from "../../core/session/store-factory.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { searchedTexts } from "../../utilities/person-data.ts";
 import { UiDivider } from "../display/divider.tsx";
 import { UiText } from "../display/text.tsx";
 import { classes, returnFocus } from "../elements.ts";
@@ -61,7 +62,8 @@ function SearchField(props: PatientSearchFieldProps) {
 
   const search = (query: string | null) => {
     clearTimeout(timer.current);
-    dispatch(getPatients(KIV, { query, optFutureRes }));
+    const texts = searchedTexts(query ?? "", KIV.config.getInstanceConfig("defaultPrefix"));
+    dispatch(getPatients(KIV, { query, texts, optFutureRes }));
   };
 
   const choose = (patient: PatientSearchRow) => {

@@ -53,14 +53,26 @@ function toRow(KIV: Kiv, found: UserFields): PatientSearchRow {
   };
 }
 
+interface PatientQuery {
+  /** As it was typed. */
+  query: string | null;
+  /** Each way in which the clinic may have written it. */
+  texts?: readonly string[];
+  optFutureRes?: boolean;
+}
+
 /** Finds patients by a text; without one there are none. */
 export const getPatients = platformAction(
   "searchPatient/getPatients",
-  async (KIV, { query, optFutureRes }: { query: string | null; optFutureRes?: boolean }) => {
+  async (KIV, { query, texts, optFutureRes }: PatientQuery) => {
     if (!query || empty(query)) return [];
-    const answer = await searchPatients(KIV, { query, optFutureRes }, certain);
-    if (answer.result !== "OK") throw new Refusal(answer.msg);
-    return itemsOf(answer.return).map((user) => toRow(KIV, user));
+    const answers = await Promise.all(
+      (texts ?? [query]).map((text) => searchPatients(KIV, { query: text, optFutureRes }, certain)),
+    );
+    const refused = answers.find(({ result }) => result !== "OK");
+    if (refused) throw new Refusal(refused.msg);
+    const rows = answers.flatMap((answer) => itemsOf(answer.return)).map((user) => toRow(KIV, user));
+    return [...new Map(rows.map((row) => [String(row.memberid), row])).values()];
   },
 );
 

@@ -4,6 +4,7 @@ import { isAbroad } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
+import { writtenPhone } from "../../../utilities/person-data.ts";
 import {
   hasCountryCode,
   isWholeMobileNumber,
@@ -59,7 +60,8 @@ class ChangeAddressDialog extends View {
       TM.markError("newAddress", problem, this.el);
       field?.focus();
     } else {
-      this.onSend(address);
+      const prefix = this.KIV.config.getInstanceConfig("defaultPrefix");
+      this.onSend(this.address.isMobileCompulsory ? writtenPhone(address, prefix) : address);
     }
   }
 

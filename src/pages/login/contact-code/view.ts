@@ -70,9 +70,10 @@ class Vcode extends View {
   override data() {
     const { receiver } = this;
     const contact = receiver && this.KIV.getLoggedUserData()?.[receiver];
-    const isNumberWrong = t(
-      hasCountryCode(contact || "+") ? "Registration Number Wrong" : "Kiv Number Without Country",
-    );
+    // Where none was typed, it has the clinic's.
+    const prefix = this.KIV.config.getInstanceConfig("defaultPrefix") || "none";
+    const mayBeAbroad = contact && (!hasCountryCode(contact) || contact.startsWith(prefix));
+    const isNumberWrong = t(mayBeAbroad ? "Kiv Number Without Country" : "Registration Number Wrong");
     return {
       validationRequired: this.isRequired,
       sentTo: t(receiver === "phone" ? "Registration Number" : "Registration Email Address"),

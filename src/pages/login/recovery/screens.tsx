@@ -17,6 +17,7 @@ import {
 } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { ScreenCard, useSecondsLeft, WayBack } from "../../../shell/components/index.ts";
+import { writtenAnswer } from "../../../utilities/person-data.ts";
 import { readPhoneNumber } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
 import {
@@ -90,7 +91,9 @@ function ForgotInitialView({ given }: { given?: string }) {
     const text = readPhoneNumber(typed) || typed.trim();
     const faults = { name: !isUserName(text), datum: additionalField.show && !datum.trim() };
     setWrong(faults);
-    if (!faults.name && !faults.datum) dispatch(forgotPassword(KIV, text, datum.trim() || null));
+    if (!faults.name && !faults.datum) {
+      dispatch(forgotPassword(KIV, text, writtenAnswer(additionalField.key, datum, undefined) || null));
+    }
   };
 
   // A name that came along is enough to begin with.
@@ -155,6 +158,7 @@ function ForgotInitialView({ given }: { given?: string }) {
           {t("Register")}
         </UiButton>
       )}
+      {isUnknown && validator.lacksCountryCode(name) && <Line>{t("Kiv Number Without Country")}</Line>}
       {isUnknown && <Line>{t("Kiv Forgot Contact Changed")}</Line>}
     </ScreenCard>
   );

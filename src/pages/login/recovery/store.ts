@@ -2,7 +2,7 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { setWayBack } from "../../../core/navigation/way-back.ts";
+import { setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { keepOwnCookie } from "../../../core/session/frame-session.ts";
@@ -228,8 +228,12 @@ export const verifyForgotCode =
       // A relative who waits for the parent to sign in has waited for this sign-in too.
       const relative = waitingRelative(KIV);
       if (relative) {
+        const before = wayBack(KIV);
         setWayBack(KIV, target);
-        KIV.LM.saveFamilyAfterLogin(relative);
+        KIV.LM.saveFamilyAfterLogin(relative, () => {
+          setWayBack(KIV, before);
+          KIV.changePage(target.page, target.route);
+        });
       } else {
         KIV.changePage(target.page, target.route);
       }

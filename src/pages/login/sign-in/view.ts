@@ -7,6 +7,7 @@ import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
 import { showMarkup } from "../../../shell/show-markup.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { validator } from "../../../utilities/validator.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
 import { bookedServices, type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
@@ -149,6 +150,13 @@ class SignInView extends View {
     const isExplained = EXPLAINED_REFUSALS.includes(exception);
     if (isExplained) showMarkup(this.find("#login-alert-div-custom-text"), msg).catch(KIV.log);
     const shown = isExplained ? "login-alert-div-custom" : "login-alert-div";
+    const refusal = this.find("#login-alert-div");
+    if (refusal) {
+      const isNumber = validator.lacksCountryCode(this.userField?.value ?? "");
+      refusal.textContent = [t("Incorrect login"), isNumber && t("Kiv Number Without Country")]
+        .filter(Boolean)
+        .join(" ");
+    }
     KIV.TM.hide(this.findAll("#login-alert-div, #login-alert-div-custom"));
     KIV.TM.show(this.find(`#${shown}`));
     for (const field of this.findAll('[name="user"], [name="password"]')) tieError(field, shown);

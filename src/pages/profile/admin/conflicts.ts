@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { isSameNumber } from "../../../utilities/phone-number.ts";
 
 const EQUAL = ["email", "idnumber", "fname", "lname", "lname_2", "social_name"] as const;
 export type ConflictField = "phone" | (typeof EQUAL)[number];
@@ -14,8 +15,7 @@ export interface Conflict {
 }
 
 export function conflictOf(user: UserFields, data: UserFields): Conflict {
-  // Numbers are stored with and without their prefix.
-  const hasSamePhone = !empty(user.phone) && !empty(data.phone) && String(user.phone).includes(String(data.phone));
+  const hasSamePhone = isSameNumber(user.phone, data.phone);
   const same = EQUAL.filter((name) => !empty(user[name]) && user[name] === data[name]);
   return { user, fields: [...(hasSamePhone ? (["phone"] as const) : []), ...same] };
 }

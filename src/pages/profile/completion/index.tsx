@@ -10,11 +10,11 @@ import { withHoldersContacts } from "../../../records/holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
-import { comparable } from "../../../utilities/comparable.ts";
 import { isOwnId, ownData, relativeData } from "../changes.ts";
 import { REGISTRATION } from "../duplicates/index.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
+import { completionDraft, hasSameName } from "../relatives/namesakes.ts";
 import { saveChanges } from "../saving.ts";
 import type { Screen } from "../screen.ts";
 
@@ -32,19 +32,12 @@ function goBack(KIV: Kiv, alert?: AlertOptions): void {
   else KIV.goToLastPage(alert, "search");
 }
 
-const draftOf = (userid: Id) => `completion-${userid}`;
-
-const nameOf = (one: object) => {
-  const { fname = "", lname = "" } = one as UserFields;
-  return comparable(`${fname} ${lname}`).split(/\s+/).filter(Boolean).join(" ");
-};
-
 /** Whoever wanted to register, and is known to the clinic, has typed it all before. Somebody else's is nobody's here. */
 function takeRegistration(KIV: Kiv, record: UserFields, userid: Id): void {
   const typed = readDraft(KIV, REGISTRATION);
   forgetDraft(KIV, REGISTRATION);
-  if (!nameOf(typed) || nameOf(typed) !== nameOf(record)) return;
-  keepDraft(KIV, draftOf(userid), { ...typed, ...readDraft(KIV, draftOf(userid)) });
+  if (!hasSameName(typed as UserFields, record)) return;
+  keepDraft(KIV, completionDraft(userid), { ...typed, ...readDraft(KIV, completionDraft(userid)) });
 }
 
 interface CompleteProps {
@@ -92,7 +85,7 @@ function Complete({ user, userid, missing }: CompleteProps) {
     <ProfileForm
       settings={{ variant: "completion", fieldsToComplete: missing, isAboutRelative: !isOwn }}
       user={user}
-      draft={draftOf(userid)}
+      draft={completionDraft(userid)}
       onSubmit={(submission, form) => save(KIV, userid, submission, form)}
       slots={{
         top: (

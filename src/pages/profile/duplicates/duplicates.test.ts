@@ -8,14 +8,14 @@ const answered = { fname: "Anna", email: "anna@clinic.example", password: "Secre
 const data = { ...answered, city: "" };
 
 /** A clinic that answers the check; `press` is the button that the visitor chooses in a dialog. */
-function clinic(answer: object, { families = true, press = "" } = {}) {
+function clinic(answer: object, { families = true, press = "", idnumber = "" } = {}) {
   const [alert, changePage, remember, showErrors] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
   const dialogs: string[] = [];
   const KIV = fakeKiv({
     ajaxRest: async () => answer,
     getLoggedUserId: () => undefined,
     changePage,
-    config: { allowFamilies: () => families },
+    config: { allowFamilies: () => families, isSettingOn: () => true },
     localStorage: { get: () => undefined, set: remember },
   });
   let dialog: View | undefined;
@@ -33,7 +33,8 @@ function clinic(answer: object, { families = true, press = "" } = {}) {
   const refused: string[] = [];
   const form = { showErrors, markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const outcome = awaitOutcome(KIV, { about: "" });
-  const pass = () => passDuplicateCheck(KIV, data, form, (reason) => refused.push(reason), outcome);
+  const sent = idnumber ? { ...data, idnumber } : data;
+  const pass = () => passDuplicateCheck(KIV, sent, form, (reason) => refused.push(reason), outcome);
   return { pass, alert, changePage, remember, showErrors, dialogs, refused };
 }
 
@@ -76,6 +77,13 @@ it("keeps the person for the sign-in, without the password", async () => {
   expect(page.remember.mock.calls).toEqual([
     ["familyToAdd", { fname: "Anna", email: holdersName, city: "", keptAt: expect.any(Number), holdersName }],
   ]);
+});
+
+it("leads whoever has another name by now to the sign-in, with the document that the clinic knows", async () => {
+  const page = clinic(ok("q###"), { press: "signIn", idnumber: "SRTVRE91B54L781T" });
+  await page.pass();
+  expect(page.remember.mock.calls).toEqual([["forgotPasswordOptions", { phone: "SRTVRE91B54L781T" }]]);
+  expect(page.changePage.mock.calls).toEqual([["login", null, { anchor: { page: "search" } }]]);
 });
 
 it("offers no relative where the clinic knows none", async () => {

@@ -59,16 +59,29 @@ async function explainContact(
   form: FormHandle,
 ): Promise<void> {
   const canBeRelative = KIV.config.allowFamilies() && message && message !== FORGOT_PASSWORD;
-  const text = `<strong>${escapeMarkup(contact)}</strong><br>${canBeRelative ? message : t("Address already exist")}`;
+  const explained = canBeRelative ? `${message}<br>${t("Kiv Contact Perhaps Own")}` : t("Address already exist");
+  const text = `<strong>${escapeMarkup(contact)}</strong><br>${explained}`;
   const answer = await askQuestion(KIV, text, [
     { action: "change", label: t("Kiv Change Contact"), look: "secondary" },
     { action: "recover", label: t("Forgot My User Password"), look: canBeRelative ? "secondary" : "primary" },
-    ...(canBeRelative ? [{ action: "add" as const, label: t("Kiv Sign In To Add Relative") }] : []),
+    ...(canBeRelative ? [{ action: "add" as const, label: t("Kiv Sign In To Go On") }] : []),
   ]);
   if (answer === "change")
     form.showErrors({ [contact.includes("@") ? "email" : "phone"]: t("Kiv Contact Of Another Account") });
   if (answer === "recover") openPasswordRecovery(KIV, contact);
   if (answer === "add") rememberRelativeAndLogin(KIV, data, contact);
+}
+
+/** Married since, with a second name or the two names swapped, they would register with another document and be two. */
+async function explainDocument(KIV: Kiv, number: string): Promise<void> {
+  const answer = await askQuestion(KIV, t("Kiv Document Perhaps Own", [escapeMarkup(number)]), [
+    { action: "check", label: t("Kiv Check Document") },
+    { action: "signIn", label: t("Kiv Sign In To Go On") },
+  ]);
+  if (answer !== "signIn") return;
+  leadToSignIn(KIV);
+  KIV.localStorage.set("forgotPasswordOptions", { phone: number });
+  KIV.changePage("login", null, anchorAfterRegistration(KIV));
 }
 
 const tell = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
@@ -93,6 +106,10 @@ async function handleMatch(
       await explainContact(KIV, details, data, form);
       return undefined;
     case UNIQUE_MATCHING:
+      if (data.idnumber && KIV.config.isSettingOn("idnumberKivRegistration")) {
+        await explainDocument(KIV, String(data.idnumber));
+        return undefined;
+      }
       tell(KIV, t("User Signup Unique Matching"));
       return undefined;
     default:

@@ -273,6 +273,19 @@ describe("what is sent", () => {
     expect(send(situation, { country: "France" }).values.country).toBe("France");
   });
 
+  it("is in one form, but for what the clinic has written and nobody changes", () => {
+    const typed = { fname: "Niccolò  Maria ", lname: "D’Amico", phone: "320 555 7788", idnumber: "ya 12 34" };
+    expect(send({}, typed).values).toMatchObject({
+      fname: "Niccolò Maria",
+      lname: "D'Amico",
+      phone: "+393205557788",
+      idnumber: "YA1234",
+    });
+    const known = { memberid: 5, ...typed, idtype: "3" } as UserFields;
+    const { values } = send({ variant: "completion", more: { fieldsToComplete: ["kivMobile"] }, user: known }, {});
+    expect(values.phone).toBe("320 555 7788");
+  });
+
   it("holds a document's type and number together", () => {
     expect(send({ variant: "editing", user }, { idnumber: "X2" }).changes).toEqual({ idtype: "3", idnumber: "X2" });
     expect(send({ variant: "editing", user }, { idnumber: "" }).changes).toEqual({ idtype: "", idnumber: "" });
@@ -288,8 +301,8 @@ describe("what is sent", () => {
   it.each<[string, UserFields, FormValues, object]>([
     ["the address that a new relative most likely shares", {}, {}, { city: "Verona" }],
     ["no contact that is only the parent's, which may change", {}, { phone: "123" }, { city: "Verona" }],
-    ["a contact of the relative's own", { phone: "9" }, {}, { city: "Verona", phone: "9" }],
-    ["one that was typed", {}, { phone: "7" }, { city: "Verona", phone: "7" }],
+    ["a contact of the relative's own", { phone: "+399" }, {}, { city: "Verona", phone: "+399" }],
+    ["one that was typed", {}, { phone: "+397" }, { city: "Verona", phone: "+397" }],
   ])("holds for a relative %s", (_, user, typed, expected) => {
     const more = { inherited: { phone: "123" }, proposed: { city: "Verona" } };
     const { city, phone } = send({ variant: "relative", more, user }, typed).values;

@@ -9,7 +9,7 @@ import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { MOBILE_DIGITS } from "../validation/index.ts";
 import { type FormContext, fieldRule, isDocumentLocked, isLocked, type Lock } from "./policy.ts";
-import type { FormField } from "./types.ts";
+import type { FormField, FormValues } from "./types.ts";
 
 type Question = Pick<FormField, "label" | "error"> & Partial<FormField> & { locks?: readonly Lock[] };
 
@@ -207,6 +207,10 @@ function documentFields(context: FormContext): FormField[] {
     }),
   ];
 }
+
+/** Under "Document number" people type a passport's and leave the tax code chosen that stands above it. */
+export const namedDocument = ({ KIV }: FormContext, field: FormField, { idtype }: FormValues): FormField =>
+  idtype ? { ...field, label: translateIDType(KIV, String(idtype)) } : field;
 
 export const BRAZIL = "+55";
 

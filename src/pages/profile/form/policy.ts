@@ -28,7 +28,7 @@ export const isRegistration = ({ settings }: FormContext): boolean => REGISTRATI
 export const isBackOfficeForm = ({ settings }: FormContext): boolean => BACK_OFFICE.includes(settings.variant);
 
 /** Somebody whom the platform does not know yet. */
-const isNewPerson = ({ user }: FormContext): boolean => empty(user.memberid || user.userid || user.id);
+export const isNewPerson = ({ user }: FormContext): boolean => empty(user.memberid || user.userid || user.id);
 
 /** The newer patients' page changes a patient's data by itself, so the form keeps to the clinic's own questions. */
 export const asksOwnQuestionsOnly = ({ KIV, settings }: FormContext): boolean =>

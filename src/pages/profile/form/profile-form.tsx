@@ -10,6 +10,7 @@ import { CalendarFeed } from "./calendar-feed.tsx";
 import { FieldInput } from "./field-input.tsx";
 import { SECTIONS } from "./fields.ts";
 import { isOnlyRead } from "./later.ts";
+import { namedDocument } from "./person-fields.ts";
 import { FormPart, sectionTitles } from "./section.tsx";
 import { offersTaxCode, TaxCodeButton } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
@@ -63,7 +64,7 @@ function Part({ form, section, isLater = false }: PartProps) {
       {fields.map((field) => (
         <FieldInput
           key={field.name}
-          field={field}
+          field={field.kind === "document" ? namedDocument(context, field, values) : field}
           value={values[field.name] ?? ""}
           error={errors[field.name]}
           onChange={(value) => change({ [field.name]: value })}

@@ -130,7 +130,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     if (isBusy.current) return;
     const isRelative = settings.variant === "relative" || settings.isAboutRelative === true;
     const country = values.country ?? user.country;
-    const checks = { isRelative, isRegistration: isRegistration(context), country };
+    const checks = { isRelative, isRegistration: isRegistration(context), country, idtype: values.idtype };
     const problems = fields.map((field) => {
       const value = values[field.name];
       return [

@@ -1,9 +1,10 @@
 import { countryName } from "../../../core/formats/countries.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { twoDigits } from "../../../utilities/numbers.ts";
+import { writtenAnswer } from "../../../utilities/person-data.ts";
 import { channelsOf } from "../communication.ts";
 import { documentTypes } from "./person-fields.ts";
-import { type FormContext, knownGender } from "./policy.ts";
+import { type FormContext, isNewPerson, knownGender } from "./policy.ts";
 import type { FormField, FormValue, FormValues, FormVariant, Submission } from "./types.ts";
 
 /** The platform stores consents as "1" and "0", and forms send them as ticked or not. */
@@ -56,17 +57,10 @@ export function startValues(context: FormContext, fields: readonly FormField[]):
 
 const isBlank = (value: FormValue | undefined) => typeof value === "string" && !value.trim();
 
-/** As the form shows it. Typed in groups or small letters, it would make a second account, and open neither. */
-function documentNumber(typed: FormValue | undefined, before: FormValue | undefined): string {
-  const number = String(typed ?? "").trim();
-  return number === String(before ?? "").trim() ? number : number.replace(/\s+/g, "").toUpperCase();
-}
-
 /** Type and number are one answer: neither says anything without the other. */
-function documentOf(context: FormContext, values: FormValues, before: FormValues): FormValues {
+function documentOf(context: FormContext, values: FormValues, idnumber: FormValue): FormValues {
   // An invited person types the number alone, to prove who they are.
   if (!("idnumber" in values) || context.settings.variant === "invitation") return {};
-  const idnumber = documentNumber(values.idnumber, before.idnumber);
   if (!idnumber) return { idtype: "", idnumber: "" };
   return { idtype: values.idtype ?? documentTypes(context)[0]?.value ?? "", idnumber };
 }
@@ -83,14 +77,19 @@ export function submission(
 ): Submission {
   const { variant } = context.settings;
   const clearsByNull = CHANGES_A_RECORD.includes(variant);
+  const prefix = context.KIV.config.getInstanceConfig("defaultPrefix");
+  const writtenText = (name: string, typed: string) => {
+    // A known person's answer that nobody has changed stays as the clinic has written it.
+    const isKept = typed.trim() === String(before[name] ?? "").trim() && !isNewPerson(context);
+    return isKept ? typed.trim() : writtenAnswer(name, typed, prefix);
+  };
   const written = (field: FormField): FormValue => {
     const typed = values[field.name] ?? "";
-    // Phones put a blank behind a word that they complete, and the same name must be found again without it.
-    const value = typeof typed === "string" ? typed.trim() : typed;
+    const value = typeof typed === "string" ? writtenText(field.name, typed) : typed;
     if (field.name === "country" && value === startValue(context, field)) return knownText(context, "country");
     return clearsByNull && field.name.startsWith("custom_") && isBlank(value) ? "null" : value;
   };
-  const document = documentOf(context, values, before);
+  const document = documentOf(context, values, writtenText("idnumber", String(values.idnumber ?? "")));
   const isChanged = (name: string) => String(values[name] ?? "").trim() !== String(before[name] ?? "").trim();
   const ofFields = (wanted: readonly FormField[]) =>
     Object.fromEntries(wanted.map((field) => [field.name, written(field)]));

@@ -4,6 +4,7 @@ import { makeChange } from "../../../core/page/ledger.ts";
 import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
+import { writtenPhone } from "../../../utilities/person-data.ts";
 import { asAccepted, ownData } from "../changes.ts";
 import { FieldInput } from "../form/field-input.tsx";
 import type { FormField } from "../form/types.ts";
@@ -58,7 +59,7 @@ function AddPhone() {
       return;
     }
     setSending(true);
-    await savePhone(KIV, phone);
+    await savePhone(KIV, writtenPhone(phone, KIV.config.getInstanceConfig("defaultPrefix")));
     setSending(false);
   };
 

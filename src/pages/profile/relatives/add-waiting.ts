@@ -1,21 +1,15 @@
-import { newPersonId } from "../../../core/envelope.ts";
+import { type Id, newPersonId } from "../../../core/envelope.ts";
 import type { Kiv, UserFields } from "../../../core/kiv.ts";
 import { bookingWaits, keepWayBackBehind, setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { forgetSentDraft, keepDraft, NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { routeForUser } from "../../../utilities/index.ts";
+import { isSameNumber } from "../../../utilities/phone-number.ts";
 import { newRelative, relativeInLedger } from "./changes.ts";
+import { findInFamily, isHolder, keepTyped } from "./namesakes.ts";
 
 type Relative = Partial<UserFields>;
-
-/** Numbers are written with blanks, and with or without the country. */
-function isSameNumber(one = "", other = ""): boolean {
-  const [shorter = "", longer = ""] = [one, other]
-    .map((number) => number.replace(/\D/g, "").replace(/^0+/, ""))
-    .sort((first, second) => first.length - second.length);
-  return shorter.length > 5 && longer.endsWith(shorter);
-}
 
 const isSameAddress = (one = "", other = "") =>
   one.trim() !== "" && one.trim().toLowerCase() === other.trim().toLowerCase();
@@ -33,14 +27,29 @@ function withoutHoldersContacts(user: Relative, { phone, email, ...others }: Rel
   };
 }
 
-/** Adds somebody who has waited (`waiting-relative.ts`) to the family of the patient who has just signed in. */
-export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<void> {
+/** The appointment that is being booked is for the person who wanted to register. */
+function bookFor(KIV: Kiv, id: Id): void {
+  if (!bookingWaits(KIV)) return;
+  const { page, route } = wayBack(KIV);
+  setWayBack(KIV, { page, route: routeForUser(route, id) });
+}
+
+/**
+ * Adds somebody who has waited (`waiting-relative.ts`) to the family of the patient who has just signed in. Whoever has
+ * turned out to be that very patient goes on by `goOn`.
+ */
+export async function addWaitingRelative(KIV: Kiv, relative: Relative, goOn: () => void): Promise<void> {
   KIV.localStorage.unset("familyToAdd");
   if (KIV.isAdminLoggedIn()) return KIV.notUserLandingPageAfterLogin();
   const holder = KIV.getLoggedUserData() ?? {};
   if (!sharesContact(holder, relative)) {
     const alert = { type: "warning" as const, msg: t("Kiv Relative Of Another Account") };
     return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
+  }
+  const isTheirOwn = await isHolder(KIV, holder, relative);
+  if (isTheirOwn) {
+    keepTyped(KIV, KIV.getLoggedUserId() ?? "", relative);
+    return goOn();
   }
   // What was typed for the relative waits in the form where it can be mended.
   keepDraft(KIV, NEW_RELATIVE, relative as Parameters<typeof keepDraft>[2]);
@@ -49,6 +58,16 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
     keepWayBackBehind(KIV);
     return KIV.changePage("login", "otp", { anchor: { page: "profile", route: "profile/family/new" } });
   }
+
+  const known = isTheirOwn === false && (await findInFamily(KIV, relative));
+  if (known) {
+    forgetSentDraft(KIV, NEW_RELATIVE, relative);
+    keepTyped(KIV, known, relative);
+    bookFor(KIV, known);
+    return KIV.goToAnchorPage(null, "profile");
+  }
+  // Nobody is added whose question was only closed.
+  if (known !== "") return KIV.changePage("profile", "profile/family/new");
 
   const fields = { ...withoutHoldersContacts(holder, relative), parentid: KIV.getLoggedUserId() };
   const record = KIV.request("user:entity:new");
@@ -72,12 +91,8 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative): Promise<
         KIV.changePage("profile", "profile/family/new", { alert });
         return;
       }
-      // The appointment that is being booked is for the person who wanted to register.
       const id = now?.id ?? (answer && newPersonId(answer));
-      if (id && bookingWaits(KIV)) {
-        const { page, route } = wayBack(KIV);
-        setWayBack(KIV, { page, route: routeForUser(route, id) });
-      }
+      if (id) bookFor(KIV, id);
       KIV.goToAnchorPage(alert, "profile");
     },
   });

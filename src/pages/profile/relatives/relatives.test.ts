@@ -152,3 +152,32 @@ it("a relative whose name was corrected after a lost answer is the same, somebod
   expect([calls, family]).toEqual([[post, put], { 2: "Leo Ruiz", 9: "Norah Ruiz" }]);
   expect((await sendTwice(looks, "Ada")).calls).toEqual([post, post]);
 });
+
+it.each([
+  ["same", [], "5"],
+  ["other", [post], undefined],
+  [undefined, [], undefined],
+])("somebody of a name that the family has is added only when it is '%s'", async (answer, calls, opened) => {
+  openChanges.clear();
+  const { KIV, signIn } = sessionKiv();
+  signIn({ parents: {} });
+  const made: string[] = [];
+  KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
+    if (ajax.options.method !== "GET") made.push(`${ajax.options.method} ${searchPath}`);
+    // Another window has added him meanwhile.
+    return { result: "OK", return: ajax.options.method === "GET" ? { parents: { 5: "Leo Ruiz" } } : { memberid: 9 } };
+  }) as never;
+  KIV.commands.setHandlers({
+    "KIV:alert": () => {},
+    "KIV:dialog:show": (view) => void ("render" in view && (answer ? view.trigger("answer", answer) : view.destroy())),
+    "KIV:dialog:destroy": () => {},
+  });
+  let edited: string | undefined;
+  KIV.on("profile:family:edit", (id) => {
+    edited = String(id);
+  });
+  const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
+  const values = { fname: "Leo", lname: "Ruiz", privacy: true };
+  await saveRelative(KIV, undefined, { values, changes: {} }, form);
+  expect([made, edited]).toEqual([calls, opened]);
+});

@@ -6,7 +6,7 @@ import type { AlertOptions } from "../../../core/page/commands.ts";
 import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 
 /** How to go on for a relative on the page that wanted one; nothing when the person came for the family's sake. */
-export function awaitedReturn(KIV: Kiv): ((userid: Id, alert: AlertOptions) => void) | undefined {
+export function awaitedReturn(KIV: Kiv): ((userid: Id, alert?: AlertOptions) => void) | undefined {
   const { page, route } = wayBack(KIV);
   const ofSearch = usesNewerPage(KIV, "search") ? "/deferred" : "/thanks";
   const isAwaited = ["availabilities", "dossier"].includes(page) || route.includes(ofSearch) || route.includes("/user");

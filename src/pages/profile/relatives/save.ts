@@ -1,5 +1,6 @@
 import { type Id, newPersonId, type ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { openEntries } from "../../../core/page/change-states.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
@@ -14,6 +15,7 @@ import { askQuestion } from "../question/index.ts";
 import { changesOf, saveChanges, sendRecord, showRefusal } from "../saving.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { asWritten, newRelative, relativeInLedger, removedRelative } from "./changes.ts";
+import { findInFamily, keepTyped } from "./namesakes.ts";
 import { awaitedReturn } from "./return.ts";
 
 /** Whoever has gone elsewhere meanwhile stays there, and only hears of it. */
@@ -71,8 +73,24 @@ async function isSamePerson(KIV: Kiv, before: string, now: string): Promise<bool
   return choice === "same";
 }
 
+/** Whether the holder has been led on with somebody who was in the family before, or has yet to say who is meant. */
+async function isKnownAlready(KIV: Kiv, relative: UserFields, form: FormHandle): Promise<boolean> {
+  const known = await findInFamily(KIV, relative);
+  if (!known) return known === undefined;
+  form.markSaved();
+  keepTyped(KIV, known, relative);
+  const goOn = awaitedReturn(KIV);
+  if (goOn) goOn(known);
+  else KIV.trigger("profile:family:edit", known);
+  return true;
+}
+
 async function addRelative(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
   const relative = asRecord(data);
+  const { matter } = relativeInLedger(KIV, relative);
+  // Whoever was sent without an answer may be in the family by that, which the ledger looks up.
+  const isSentAgain = openEntries(KIV).some((entry) => entry.matter === matter);
+  if (!isSentAgain && (await isKnownAlready(KIV, relative, form))) return;
   await makeChange(KIV, newRelative, {
     ...relativeInLedger(KIV, relative),
     // Somebody whose answer was lost is in the family already, and gets what has been corrected since.

@@ -1,8 +1,10 @@
+import { NATIONAL_DOCUMENT } from "../../../core/constants.ts";
 import type { Flag } from "../../../core/envelope.ts";
 import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isAbroad, isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
+import { writtenDocument } from "../../../utilities/person-data.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
 import { birthdayProblem, FULL_DATE } from "./birthday.ts";
 import { isEmailAddress } from "./email.ts";
@@ -38,6 +40,8 @@ interface CheckContext {
   isRegistration?: boolean;
   /** Of the address in the same form. */
   country?: unknown;
+  /** The document that the form's number belongs to. */
+  idtype?: unknown;
   /** The record holds this answer already, and whoever changes another one has not come for it. */
   isStored?: boolean;
 }
@@ -54,12 +58,22 @@ function postcodeError(KIV: Kiv, code: string, country: unknown): string | undef
     : t("KIV Invalid Zip Code Format", [postalCodeExample(prefix)]);
 }
 
+/** Letters may stand for digits where two people would have the same; who has not got theirs yet has eleven digits. */
+const TAX_CODE = /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V]{3}[A-Z]|\d{11})$/;
+
+/** Whoever has another document can say so, unless the clinic knows no other. */
+function documentError({ config }: Kiv, number: string, idtype: unknown): string | undefined {
+  const isTaxCode = Number(idtype) === NATIONAL_DOCUMENT && config.getInstanceConfig("defaultPrefix") === "+39";
+  const hasOthers = Object.keys(config.getInstanceConfig("idtypes") ?? {}).length > 1;
+  return isTaxCode && hasOthers && !TAX_CODE.test(writtenDocument(number)) ? t("Kiv Tax Code Form") : undefined;
+}
+
 /** What is wrong with an answer, in words for the person; nothing when it will do. */
 export function fieldError(
   KIV: Kiv,
   field: CheckedField,
   value: string | boolean | undefined,
-  { isRelative, isRegistration = false, country, isStored = false }: CheckContext,
+  { isRelative, isRegistration = false, country, idtype, isStored = false }: CheckContext,
 ): string | undefined {
   const { kind, error, isRequired } = field;
   // Nobody could mend it.
@@ -83,6 +97,7 @@ export function fieldError(
     const prefix = KIV.config.getInstanceConfig("defaultPrefix");
     if (isAbroad(prefix, country)) return t("Kiv Phone Country Missing", [prefix]);
   }
+  if (kind === "document" && !isStored && !field.isLocked) return documentError(KIV, text, idtype);
   if (!isRequired && (kind !== "email" || isStored)) return undefined;
   if (kind === "email") return isEmailAddress(text) ? undefined : error;
   return kind === "postcode" ? postcodeError(KIV, text, country) : undefined;
