@@ -6,11 +6,13 @@ import { pickKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { slotsOf } from "../../visit/slot.ts";
 import {
+  type AvailabilitiesState,
   searches,
   selectAvailability,
   setBookingData,
   setBookingMode,
   setCustomFields,
+  setInsuranceCardNumber,
   setReservationNote,
   updateSelectedAvailability,
 } from "../../visit/store/index.ts";
@@ -21,6 +23,7 @@ import { showBookingSummary } from "./controller.tsx";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking } from "./kept-booking.ts";
 import { selectPatient } from "./patient/choose-patient.ts";
+import { buildRequests } from "./reservation-request.ts";
 import { isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
 import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
@@ -216,17 +219,32 @@ describe("another person", () => {
     expect(app.store.getState().coupon.error).toBe(error);
   });
 
-  it("does not take over the questionnaire that somebody else has answered", async () => {
+  it("has a card and a questionnaire of their own, which are there again for whoever goes back to them", async () => {
     const app = await opened();
     const answers = {
       custom_0: makeBookingField<unknown>("a", { type: 0 }),
       custom_1: makeBookingField<unknown>(null, { type: 5 }),
     };
-    app.store.dispatch(setBookingData({ userid: "5", customFields: { 412: answers } }));
+    const insurance_card_number = makeBookingField<unknown>("");
+    app.store.dispatch(setBookingData({ userid: null, insurance_card_number, customFields: { 412: answers } }));
+    const given = ({ bookingData }: AvailabilitiesState) => {
+      const fields = bookingData.customFields?.["412"];
+      return [fields?.custom_0?.data, fields?.custom_1?.data, bookingData.insurance_card_number?.data];
+    };
+    app.store.dispatch(setInsuranceCardNumber("111"));
+    app.store.dispatch(selectPatient(app.KIV, "5"));
+    expect(given(app.store.getState())).toEqual(["a", null, "111"]);
     app.store.dispatch(setCustomFields({ id: "412", name: "custom_1", data: { pain: 7 } }));
     app.store.dispatch(selectPatient(app.KIV, "6"));
-    const fields = app.store.getState().bookingData.customFields?.["412"];
-    expect([fields?.custom_0?.data, fields?.custom_1?.data]).toEqual(["a", null]);
+    expect(given(app.store.getState())).toEqual(["a", null, ""]);
+    expect(JSON.stringify(buildRequests(app.KIV, app.store.getState()))).not.toMatch(/pain|111/);
+    // The page is loaded anew before the slip is noticed.
+    app.store.dispatch(keepBooking(app.KIV));
+    const store = await app.comeBack({ activityid: "12", userid: "6" });
+    store.dispatch(selectPatient(app.KIV, "5"));
+    expect(given(store.getState())).toEqual(["a", { pain: 7 }, "111"]);
+    store.dispatch(selectPatient(app.KIV, "6"));
+    expect(given(store.getState())).toEqual(["a", null, ""]);
   });
 
   it.each([

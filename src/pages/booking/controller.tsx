@@ -48,7 +48,7 @@ import {
 } from "./kept-booking.ts";
 import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
-import { followPrescription, forgetPerson } from "./patient/choose-patient.ts";
+import { changePerson, followPrescription } from "./patient/choose-patient.ts";
 import {
   isForOtherCaller,
   patientPrescribedTo,
@@ -148,8 +148,8 @@ async function prepareForm(
   // Requests that are sent without another question are for the person whom they were made for.
   const userid = goesOn ? (kept.bookingData.userid ?? null) : patient;
   const fresh = kept ? kept.bookingData : await buildBookingData(KIV, userid, slots, isMultiple);
-  const { isAnsweredBefore } = left?.bookingData ?? {};
-  const bookingData = left && !kept ? { ...refilled(fresh, left.bookingData), isAnsweredBefore } : fresh;
+  const { isAnsweredBefore, ofOthers } = left?.bookingData ?? {};
+  const bookingData = left && !kept ? { ...refilled(fresh, left.bookingData), isAnsweredBefore, ofOthers } : fresh;
   if (!isShown()) return;
 
   // Staff may come back with a patient whom they have registered meanwhile, and who is not the one searched for.
@@ -158,7 +158,7 @@ async function prepareForm(
   const isOther = String(before ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid, ...prescription }));
   store.dispatch(restoreDocuments(left?.documents ?? []));
-  if (isOther) store.dispatch(forgetPerson(KIV, before));
+  if (isOther) store.dispatch(changePerson(KIV, before));
   const { selectedUser } = store.getState().searchPatient;
   if (selectedUser && !empty(userid) && String(selectedUser.memberid) !== String(userid)) {
     store.dispatch(setSelectedUser(null));

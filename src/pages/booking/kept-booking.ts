@@ -12,6 +12,7 @@ import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
+  type BookingData,
   type BookingField,
   recallTime,
   type StoreAction,
@@ -160,13 +161,12 @@ export function takeKeptBooking(
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
   const isAskedSame =
     !isForOtherTime || !kept.places || questionsAt(KIV, kept.places) === questionsAt(KIV, askedFor(slots).places);
-  const answered = isAskedSame
+  const answered: BookingData = isAskedSame
     ? inThisLanguage(KIV, kept.bookingData, slots)
-    : omitKeys(kept.bookingData, ["customFields"]);
+    : omitKeys(kept.bookingData, ["customFields", "ofOthers"]);
   const left = isAskedSame ? kept.files : [];
-  const { insurance_card_number: _, ...others } = answered;
   const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
-  const bookingData = isSameInsurance ? answered : others;
+  const bookingData = isSameInsurance ? answered : omitKeys(answered, ["insurance_card_number", "ofOthers"]);
   const documents = files.filter((file) => left.includes(file.id));
   return { ...kept, bookingData, isForOtherTime, files: left, documents };
 }

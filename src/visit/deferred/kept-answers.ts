@@ -12,6 +12,8 @@ export interface KeptAnswers<Answers = Record<string, string>> {
   answers: Answers;
   /** Some of them were there when the person was changed. */
   isAnsweredBefore?: boolean | undefined;
+  /** By person: questionnaires answered as somebody who is not asked for at the moment. */
+  ofOthers?: Record<string, Record<string, unknown>> | undefined;
   /** The request may have reached the clinic. */
   isUnanswered?: boolean;
 }

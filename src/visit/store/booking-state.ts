@@ -43,6 +43,8 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
   notPrescribed?: Id[] | undefined;
   /** Whether there were answers already when the person was changed. */
   isAnsweredBefore?: boolean | undefined;
+  /** By person: what belongs to them alone, for whoever goes back to them. It is never sent. */
+  ofOthers?: Record<string, Record<string, unknown>> | undefined;
   /** By the slot's `client_availabilityid`, then by `custom_0` … `custom_4`. */
   customFields?: Record<string, Record<string, BookingField>>;
   /** Notes by the slot's `client_availabilityid`. */

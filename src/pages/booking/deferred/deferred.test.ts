@@ -3,7 +3,8 @@ import type { DeferredObject } from "../../../services/deferred.ts";
 import { getBookableUsers } from "../../../visit/store/index.ts";
 import { bookingKiv } from "../testing.ts";
 import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "./fields.ts";
-import { getRequestFields } from "./opening.ts";
+import { choosePerson } from "./leaving.ts";
+import { getRequestFields, keepRequest } from "./opening.ts";
 import { bookDeferred, uploadAppRequestDocuments } from "./sending.ts";
 import { createDeferredPageStore, setCustomFieldsValue } from "./store.ts";
 
@@ -120,6 +121,26 @@ test.each([
 test("an unknown person in the address leaves the request to the patient", async () => {
   const { store, KIV } = await open(request);
   expect(store.getState().userSelect.selectedUser).toEqual(getBookableUsers(KIV)[0]);
+});
+
+test("a questionnaire is sent only for whoever has answered it, and is there again for them", async () => {
+  const surveyed = { ...request, res_custom_policy: ["custom_3"], res_custom_survey_field: { custom_3: "s1" } };
+  const settings = { customsReservationConfigurations: { custom_3: question(5) } };
+  const { KIV, store } = await open(surveyed, {}, settings);
+  const answer = (state = store.getState()) => state.requestFields.data?.customFields.custom_3?.value;
+  store.dispatch(setCustomFieldsValue({ key: "custom_3", value: "pain" }));
+  store.dispatch(choosePerson(KIV, "6"));
+  expect(answer()).toBeNull();
+  store.dispatch(choosePerson(KIV, "5"));
+  expect(answer()).toBe("pain");
+
+  // Somebody is added on another page, which leads back here for them.
+  keepRequest(KIV, store.getState());
+  const back = createDeferredPageStore(KIV, surveyed, "6");
+  await back.dispatch(getRequestFields(KIV));
+  expect(answer(back.getState())).toBeNull();
+  back.dispatch(choosePerson(KIV, "5"));
+  expect(answer(back.getState())).toBe("pain");
 });
 
 test("nothing is sent before the clinic's questions are answered; a refusal keeps the answers", async () => {

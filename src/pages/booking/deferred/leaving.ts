@@ -51,7 +51,7 @@ export const choosePerson =
     const person = usersList.find((one) => String(one.id) === id);
     if (!person || person === selectedUser) return;
     dispatch(setSelectedUser(person));
-    dispatch(passAnswersOn(hasAnswers(getState())));
+    dispatch(passAnswersOn({ before: selectedUser?.id, next: person.id, isAnswered: hasAnswers(getState()) }));
     const search = searchPart(KIV);
     const route = `availabilities/deferred/user/${pathSegment(id)}${search && `/${search}`}`;
     KIV.navigate(route, { trigger: false, replace: true }, true);

@@ -21,6 +21,7 @@ import {
   buildSummaryInfo,
   type DeferredAction,
   type DeferredState,
+  passAnswersOn,
   setDeferredObject,
   setRequestFields,
 } from "./store.ts";
@@ -107,7 +108,7 @@ const refill = (fields: FieldSet, typed: Record<string, unknown> = {}): FieldSet
 /** Keeps the form for whoever comes back to it. */
 export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void {
   const { requestFields, userSelect, uploadDocument, global } = state;
-  const { data, isAnsweredBefore } = requestFields;
+  const { data, isAnsweredBefore, ofOthers } = requestFields;
   if (!data) return;
   const { isUnanswered, deferredObject } = global;
   const { activityid } = deferredObject;
@@ -116,7 +117,7 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
   );
   changeVisit(KIV, { request: deferredObject }, ownerid);
   const requestedFor = userSelect.selectedUser?.id;
-  keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore }, ownerid);
+  keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, ofOthers }, ownerid);
   const { memory } = KIV.localStorage.of(ownerid) ?? {};
   memory?.set("requestFiles", { activityid, files: uploadDocument.documents.data });
 }
@@ -143,7 +144,8 @@ export const getRequestFields =
       const left = findAnswers<Typed>(KIV, request);
       const typed = left?.answers;
       // Somebody may have been added on the way.
-      const isOther = String(left?.requestedFor) !== String(getState().userSelect.selectedUser?.id);
+      const next = getState().userSelect.selectedUser?.id;
+      const isOther = String(left?.requestedFor) !== String(next);
       const isAnsweredBefore = Boolean(left && (isOther || left.isAnsweredBefore));
       const data = mapSets((name) => refill(fields[name], typed?.[name]));
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
@@ -151,7 +153,10 @@ export const getRequestFields =
       // Files go with the answers: those of the patient before are for nobody else.
       if (typed && kept?.activityid === request.activityid) dispatch(restoreDocuments(kept?.files ?? []));
       const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
-      dispatch(setRequestFields({ data, getRequestFieldsApi, isAnsweredBefore }));
+      dispatch(setRequestFields({ data, getRequestFieldsApi, isAnsweredBefore, ofOthers: left?.ofOthers }));
+      if (left && isOther && !KIV.isAdminLoggedIn()) {
+        dispatch(passAnswersOn({ before: left.requestedFor, next, isAnswered: isAnsweredBefore }));
+      }
     } catch (failure) {
       const error = failure instanceof Error ? failure.message : "";
       dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.rejected, error } }));

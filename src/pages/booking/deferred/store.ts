@@ -15,9 +15,12 @@ import { searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import { uploadDocumentReducer } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import type { KeptAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { titlesOf } from "../../../visit/deferred/sending.ts";
 import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";
 import type { RequestFields } from "./fields.ts";
+
+const { CUSTOM_FIELD_SURVEY } = secondaryConstants;
 
 interface ApiState {
   status: ApiStatus;
@@ -48,6 +51,13 @@ interface RequestFieldsState {
   getRequestFieldsApi: ApiState;
   /** Whether there were answers already when the person was changed. */
   isAnsweredBefore?: boolean;
+  ofOthers?: KeptAnswers["ofOthers"];
+}
+
+interface ChangeOfPerson {
+  before: Id | undefined;
+  next: Id | undefined;
+  isAnswered: boolean;
 }
 
 const idle: ApiState = { status: ApiStatus.initial, error: null };
@@ -111,12 +121,16 @@ const fieldsSlice = createSlice({
     setCustomFieldsErrors: setErrors("customFields"),
     setPrescriptionPolicyFieldsErrors: setErrors("prescriptionPolicyFields"),
     setCommunicationFieldsErrors: setErrors("communicationFields"),
-    /** Questionnaires are answered as one person; all else stays for the next one. True when there is any. */
-    passAnswersOn(state, { payload }: PayloadAction<boolean>) {
-      for (const field of Object.values(state.data?.customFields ?? {})) {
-        if (field.type === secondaryConstants.CUSTOM_FIELD_SURVEY) field.value = null;
-      }
-      state.isAnsweredBefore = payload;
+    /** Questionnaires are answered as one person, and wait for them; all else stays for the next one. */
+    passAnswersOn(state, { payload: { before = "", next, isAnswered } }: PayloadAction<ChangeOfPerson>) {
+      const surveys = Object.entries(state.data?.customFields ?? {}).filter(
+        ([, { type }]) => type === CUSTOM_FIELD_SURVEY,
+      );
+      const own = Object.fromEntries(surveys.map(([key, { value }]) => [key, value]));
+      const found = state.ofOthers?.[String(next)];
+      state.ofOthers = { ...state.ofOthers, [String(before)]: own };
+      for (const [key, field] of surveys) field.value = found?.[key] ?? null;
+      state.isAnsweredBefore = isAnswered;
     },
   },
 });
@@ -164,9 +178,7 @@ export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, u
 /** Whether anything was said about the person, beyond questionnaires. */
 export function hasAnswers({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
   const fields = Object.values({ ...data?.customFields, ...data?.prescriptionPolicyFields });
-  const isAnswered = fields.some(
-    ({ type, value }) => type !== secondaryConstants.CUSTOM_FIELD_SURVEY && !realEmpty(value),
-  );
+  const isAnswered = fields.some(({ type, value }) => type !== CUSTOM_FIELD_SURVEY && !realEmpty(value));
   return isAnswered || uploadDocument.documents.data.length > 0;
 }
 

@@ -8,6 +8,7 @@ import { routeForUser } from "../../../utilities/query.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
 import {
   type AvailabilitiesState,
+  type BookingData,
   type BookingField,
   bookingFieldNames,
   reloadForPatient,
@@ -59,23 +60,39 @@ export function hasAnswers({ bookingData, uploadDocument }: AvailabilitiesState)
   return uploadDocument.documents.data.length > 0 || fields.some((field) => !realEmpty(field?.data));
 }
 
+/** What belongs to one person alone: the card, and questionnaires answered as that person. */
+function personalFields({ insurance_card_number: card, customFields = {} }: BookingData) {
+  const surveys = Object.entries(customFields).flatMap(([id, fields]) =>
+    Object.entries(fields)
+      .filter(([, { type }]) => type === secondaryConstants.CUSTOM_FIELD_SURVEY)
+      .map(([name, { data }]) => ({
+        key: `${id}/${name}`,
+        data,
+        fill: (answer: unknown) => setCustomFields({ id, name, data: answer ?? null }),
+      })),
+  );
+  const fillCard = (number: unknown) => setInsuranceCardNumber(number ?? "");
+  return [...(card ? [{ key: "card", data: card.data, fill: fillCard }] : []), ...surveys];
+}
+
 /**
- * Drops what belongs to `before`, who was booked for until now: the card, and questionnaires answered as that person.
+ * Puts aside what belongs to `before`, who was booked for until now, and brings back what is there of the next person.
  * Only within a family does the rest stay.
  */
-export const forgetPerson =
+export const changePerson =
   (KIV: Kiv, before: Id | null | undefined): StoreAction =>
   (dispatch, getState) => {
     if (KIV.isAdminLoggedIn() && !empty(before)) return void dispatch(forgetAnswersOfPatient());
-    const { insurance_card_number, customFields = {} } = getState().bookingData;
-    if (insurance_card_number) dispatch(setInsuranceCardNumber(""));
-    for (const [id, fields] of Object.entries(customFields)) {
-      for (const [name, { type }] of Object.entries(fields)) {
-        if (type === secondaryConstants.CUSTOM_FIELD_SURVEY) dispatch(setCustomFields({ id, name, data: null }));
-      }
-    }
+    const { bookingData } = getState();
+    const fields = personalFields(bookingData);
+    const own = Object.fromEntries(fields.map(({ key, data }) => [key, data]));
+    const ofOthers = { ...bookingData.ofOthers, ...(!empty(before) && { [String(before)]: own }) };
+    // Patients may type the number of their card before they say whose it is.
+    const found =
+      ofOthers[String(bookingData.userid)] ?? (empty(before) && !KIV.isAdminLoggedIn() && { card: own.card });
+    for (const { key, fill } of fields) dispatch(fill(found ? Reflect.get(found, key) : undefined));
     const state = getState();
-    dispatch(setBookingData({ ...state.bookingData, isAnsweredBefore: hasAnswers(state) }));
+    dispatch(setBookingData({ ...state.bookingData, ofOthers, isAnsweredBefore: hasAnswers(state) }));
   };
 
 /** The number of the prescription that was searched with is not asked for again, and goes with its own patient only. */
@@ -99,7 +116,7 @@ export const selectPatient =
     dispatch(setBookingUserId(userid));
     dispatch(setPolicyUserId(userid));
     if (isOther) {
-      dispatch(forgetPerson(KIV, bookingData.userid));
+      dispatch(changePerson(KIV, bookingData.userid));
       dispatch(followPrescription(KIV));
       dispatch(checkCouponAgain(KIV));
     }
