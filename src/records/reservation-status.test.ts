@@ -154,6 +154,19 @@ describe("when an appointment is", () => {
     expect(status.pickPastReservations(KIV, visit)).toEqual(isPresent ? [] : visit);
   });
 
+  it.each<[string, string, object, boolean]>([
+    ["by video, whose doctor is late", "23:50", { isHiddenArea: 2 }, true],
+    ["by video, on the day after", "24:10", { isHiddenArea: 2 }, false],
+    ["by video, once it has taken place", "12:00", { isHiddenArea: 2, is_pending: 5 }, false],
+    ["by video, once its patient has left", "12:00", { isHiddenArea: 2, checked_out: "09:40" }, false],
+    ["by telephone", "12:00", { isHiddenArea: 1 }, false],
+  ])("is waited for that day: %s", (_, time, fields, isPresent) => {
+    const [hours = "", minutes] = time.split(":");
+    vi.setSystemTime(new Date(`2026-06-15T00:${minutes}-04:00`).getTime() + Number(hours) * 3_600_000);
+    const day = { start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" };
+    expect(status.pickPresentReservations(KIV, [{ is_pending: 0, ...day, ...fields }])).toHaveLength(isPresent ? 1 : 0);
+  });
+
   it("takes one without a date for neither past nor future", () => {
     const undated = { start_date: "", startTime: "" };
     expect(status.isReservationStartPast(KIV, undated)).toBe(false);

@@ -1,5 +1,10 @@
 import { constants } from "../core/constants.ts";
-import { getInstanceTimeZone, toInstanceClock, toInstanceTimeZoneDate } from "../core/formats/date-helpers.ts";
+import {
+  getInstanceTimeZone,
+  isDateToday,
+  toInstanceClock,
+  toInstanceTimeZoneDate,
+} from "../core/formats/date-helpers.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFree } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
@@ -83,12 +88,24 @@ const lastNeeded = (KIV: Kiv, reservation: Reservation) => getReservationEndDate
 export const isReservationOver = (KIV: Kiv, reservation: Reservation): boolean =>
   lastNeeded(KIV, reservation) < Date.now();
 
+/** A doctor who is late calls in the evening, too: until the video visit has taken place, its patient waits that day. */
+const isCallAwaited = (KIV: Kiv, reservation: Reservation): boolean =>
+  isRemoteMeetingReservation(reservation) &&
+  isPatientExpected(reservation) &&
+  !isReservationToApprove(reservation) &&
+  empty(reservation.checked_out) &&
+  isDateToday(KIV, getReservationStartDate(KIV, reservation));
+
+/** Nothing of it is to come for its patient. */
+export const isVisitPast = (KIV: Kiv, reservation: Reservation): boolean =>
+  isReservationOver(KIV, reservation) && !isCallAwaited(KIV, reservation);
+
 /** To come, or under way. */
 export const pickPresentReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
-  list.filter((reservation) => lastNeeded(KIV, reservation) >= Date.now());
+  list.filter((reservation) => lastNeeded(KIV, reservation) >= Date.now() || isCallAwaited(KIV, reservation));
 
 export const pickPastReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
-  list.filter((reservation) => isReservationOver(KIV, reservation));
+  list.filter((reservation) => isVisitPast(KIV, reservation));
 
 export const isReservationStartPast = (KIV: Kiv, reservation: Reservation): boolean =>
   getReservationStartDate(KIV, reservation).getTime() < Date.now();

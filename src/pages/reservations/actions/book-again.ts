@@ -8,8 +8,8 @@ import { patientOf } from "../../../records/reservation-patient.ts";
 import {
   isReservationCancelled,
   isReservationNotDeferred,
-  isReservationOver,
   isReservationResourceVisible,
+  isVisitPast,
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -31,7 +31,7 @@ const isBookAgainHidden = (KIV: Kiv): boolean =>
 
 export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isBookAgainHidden(KIV) &&
-  (isReservationOver(KIV, reservation) || isReservationCancelled(reservation)) &&
+  (isVisitPast(KIV, reservation) || isReservationCancelled(reservation)) &&
   isReservationNotDeferred(reservation) &&
   // An earlier time that was only offered was no visit: the later one stands.
   empty(reservation.replaceable_resid) &&

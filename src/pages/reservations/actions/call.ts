@@ -9,7 +9,6 @@ import {
   isPaymentOpen,
   isRemoteMeetingReservation,
   isReservationApproved,
-  isReservationOver,
   isReservationStartPast,
   isReservationToApprove,
   isReservationUserConfirmed,
@@ -29,7 +28,7 @@ const isVideoVisit = (KIV: Kiv, reservation: ReservationFields) =>
   isOffered(KIV) &&
   isRemoteMeetingReservation(reservation) &&
   (isAgreed(reservation) || isReservationToApprove(reservation)) &&
-  !isReservationOver(KIV, reservation);
+  empty(reservation.checked_out);
 
 const isToday = (KIV: Kiv, reservation: ReservationFields) =>
   isDateToday(KIV, getReservationStartDate(KIV, reservation));
