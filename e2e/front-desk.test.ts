@@ -62,6 +62,8 @@ test("the clinic's own system opens the app for its patient, whoever has that nu
   await page.getByText("Anna Rinaldi (12/04/1984): The appointment is booked.").waitFor();
   expect([...appointments(app.platform.clinic).values()].at(-1)?.userid).toBe("1001");
   expect(await page.getByText(String(namesake?.lname)).count()).toBe(0);
+  await page.getByText("Back to the patient").click();
+  await page.getByRole("heading", { name: "Past", exact: true }).waitFor();
 });
 
 test("the front desk books, moves and opens an appointment for a patient who stays in sight", async () => {

@@ -1,11 +1,12 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
+import type { ReservationQuery } from "../../../records/reservation-filter.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
 import { PatientsProvider } from "../context.ts";
 import type { PatientsApp } from "../module.ts";
 import { loadAppointments, rereadAppointments, showAppointments } from "../operations.ts";
-import { readListOptions, storeListOptions } from "../options.ts";
+import { pastRes, readListOptions, storeListOptions } from "../options.ts";
 import { isListKnown } from "../requests.ts";
 import { createPatientConsoleStore } from "../store.ts";
 import { ClassicConsolePage } from "./page.tsx";
@@ -13,8 +14,11 @@ import { ClassicConsolePage } from "./page.tsx";
 /** The older console. Its address says whose appointments it shows, and which. */
 export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): void {
   // The search for patients asks the session what it finds.
-  storeListOptions(KIV, { optFutureRes: readListOptions(KIV).optFutureRes });
-  const asked = parseQueryString(query);
+  const options = readListOptions(KIV);
+  storeListOptions(KIV, { optFutureRes: options.optFutureRes });
+  // Other pages lead back to the patient alone. The appointment whose page waits for the list may be a past one.
+  const wanted = app.selectedReservationId ? 1 : pastRes(options);
+  const asked: ReservationQuery = { pastRes: String(wanted), ...parseQueryString(query) };
   app.loadSearchObject({ ...asked });
   const userid = empty(asked.userid) ? null : (asked.userid ?? null);
 
@@ -29,8 +33,7 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
   KIV.trigger("showBack", false);
   if (isListKnown(app) && !app.selectedReservationId) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
   else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
-    // The appointment whose page waits for the list may be a past one.
-    store.dispatch(loadAppointments(KIV, app, app.selectedReservationId ? { pastRes: "1", ...asked } : asked));
+    store.dispatch(loadAppointments(KIV, app, asked));
   } else {
     app.reservations.reset();
   }
