@@ -125,7 +125,7 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   const dialog = page.getByRole("dialog");
   await dialog.getByText("Anna Rinaldi").waitFor();
   await dialog.getByText("born 12/04/1984").waitFor();
-  await dialog.getByText(/gets €\s108 back \(100 % of what was paid\)/).waitFor();
+  await dialog.getByText(/gets €\s108 back \(100% of what was paid\)/).waitFor();
   await expectNoBarriers(page);
   await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();

@@ -29,7 +29,7 @@ test.each(sizes)("a patient cancels a paid visit on %s and knows before what com
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Cancel appointment" }).click();
   await dialog(page)
-    .getByText(/you get €\s54 back \(50 % of what you paid\)/)
+    .getByText(/you get €\s54 back \(50% of what you paid\)/)
     .waitFor();
   await dialog(page)
     .getByRole("button", { name: /Why do you want to cancel/ })

@@ -51,7 +51,9 @@ test.each([
   ["nobody has chosen", "", /I pay myself/, "Salus Mutua"],
   ["was chosen before", "%26insuranceid%3D1", "I pay myself", "I pay myself"],
 ])("a time whose insurance %s is booked after the sign-in with the right one", async (_, link, before, after) => {
-  const page = await app.open(listOf(FOLLOW_UP) + link);
+  const page = await app.open("#search");
+  await page.getByRole("heading", { name: "What do you need?" }).waitFor();
+  await goTo(page, listOf(FOLLOW_UP) + link);
   await payer(page).getByText(before).waitFor();
   const chosen = await times(page).nth(3).getAttribute("value");
   await times(page).nth(3).click();
@@ -286,4 +288,22 @@ test("whoever registers by an identity provider on the way finds the chosen time
   await hook(page, "profile-register-button").click();
   await page.waitForURL((url) => url.hash.endsWith(`/summary/${chosen}`));
   await bookButton(page).waitFor();
+});
+
+test("whoever opens a link with an insurance that is not theirs reads so, also before booking, and leaves it", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "petra.lenz");
+  await page.goto("about:blank");
+  await page.goto(`${app.platform.url}/kiv/index.php#availabilities/query/activityid%3D201%26insuranceid%3D3`);
+  const prices = (payer: string) => page.getByText(`Times and prices for “${payer}”`);
+  await prices("Fondo Adige").waitFor();
+  await page.reload();
+  await prices("Fondo Adige").waitFor();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByText("This is for “Fondo Adige”, which came with the link.").waitFor();
+  await page.goBack();
+  await page.getByRole("button", { name: "I pay in another way" }).click();
+  await prices("I pay myself").waitFor();
+  await page.getByText("€ 120").first().waitFor();
+  expect(decodeURIComponent(page.url())).not.toContain("insurance");
 });

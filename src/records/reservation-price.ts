@@ -1,5 +1,5 @@
 import { type Digits, entriesOf } from "../core/envelope.ts";
-import { isFree, mayShowPrice, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
+import { isFree, mayShowPrice, type Price, showChange, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -79,8 +79,7 @@ export function finalPrice(reservation: ReservationFields): Price {
 export function priceRows(KIV: Kiv, reservation: ReservationFields, labels: PriceLabels): PriceRow[] {
   const { activityPrice, online_activityPrice, couponid, discounted_label } = reservation;
   const money = (amount: unknown) => showPrice(KIV, amount as Price);
-  const change = (sign: "+" | "-", type: unknown, amount: unknown) =>
-    `${sign} ${wholeNumber(type) === PERCENT ? `${amount}%` : money(amount)}`;
+  const change = (sign: "+" | "-", type: unknown, amount: unknown) => showChange(KIV, sign, type, amount as Price);
 
   const surcharges = empty(online_activityPrice) ? [] : entriesOf(reservation.surcharges);
   const rows: PriceRow[] = [{ label: labels.start, values: [money(activityPrice)] }];

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { translateIDType } from "../core/formats/identity-documents.ts";
+import { showChange, showPrice } from "../core/formats/money.ts";
 import { formatPageRoute } from "../core/navigation/page-route.ts";
 import { ApiV3Module } from "../core/requests/api-address.ts";
 import { fakeKiv } from "../core/testing.ts";
@@ -88,6 +89,22 @@ describe("numbers", () => {
       "12.3 km ",
       undefined,
     ]);
+  });
+
+  it("writes sums, shares and distances as the page's language does, and whole ones the same everywhere", () => {
+    const KIV = fakeKiv({ config: { getCurrencySymbol: () => "€" } });
+    const texts = () => [
+      showPrice(KIV, "9.50"),
+      showPrice(KIV, 120),
+      showPrice(KIV, "from 9.50"),
+      showChange(KIV, "-", "0", "12.5"),
+      showChange(KIV, "+", 1, 2.9),
+      formatDistanceToPrint(1.52),
+    ];
+    expect(texts()).toEqual(["€\u00a09.50", "€\u00a0120", "€\u00a0from 9.50", "-12.5%", "+€\u00a02.90", "1.5 km "]);
+    document.documentElement.lang = "it";
+    expect(texts()).toEqual(["€\u00a09,50", "€\u00a0120", "€\u00a0from 9.50", "-12,5%", "+€\u00a02,90", "1,5 km "]);
+    document.documentElement.lang = "";
   });
 
   it("finds and orders prices", () => {

@@ -1,6 +1,10 @@
 /** For clocks and dates. */
 export const twoDigits = (value: number): string => String(value).padStart(2, "0");
 
+/** With the decimal sign of the page's language: to be read, and never to be sent. */
+export const written = (value: number | string): string =>
+  String(value).replace(".", () => (0.5).toLocaleString(document.documentElement.lang || "en").charAt(1));
+
 /** The whole number at the start of a value, 1 for a flag that says "true"; NaN for a missing one, which equals no code. */
 export const wholeNumber = (value: unknown): number =>
   Number.parseInt(String(value).replace("true", "1").replace("false", "0"), 10);

@@ -5,7 +5,9 @@ const [rossi, verdi, neri] = ["1", "2", "3"].map((resourceid) => ({ resourceid, 
 const give = (fields = {}): AnswerEvent => ({ type: "give", question: "doctor", fields });
 const fillIn = (fields = {}): AnswerEvent => ({ type: "fillIn", question: "doctor", fields });
 const open: AnswerEvent = { type: "open", question: "doctor" };
-const follow = (criteria = {}): AnswerEvent => ({ type: "follow", criteria });
+const follow = (criteria = {}, isPayerLinked = false): AnswerEvent => ({ type: "follow", criteria, isPayerLinked });
+const payer = (insuranceid: string): AnswerEvent => ({ type: "give", question: "insurance", fields: { insuranceid } });
+const other: AnswerEvent = { type: "give", question: "service", fields: { activityid: "6" } };
 const ruledOut = [follow({ activityid: 5 }), give(rossi), fillIn()];
 
 test.each<[string, AnswerEvent[], unknown, unknown]>([
@@ -50,6 +52,18 @@ test.each(["activityid", "activity_legacyid"])(
     expect(standing(search("7"), choose(null), search("9"), search("7"))).toBe("9");
   },
 );
+
+test.each<[string, AnswerEvent[], boolean]>([
+  ["counts as nobody's choice", [], true],
+  ["also once the page has written it into its questions", [payer("3")], true],
+  ["also for another service", [other, follow({ activityid: "6", insuranceid: "3" })], true],
+  ["until another one is chosen", [payer("2"), payer("3")], false],
+  ["until it is left", [follow({ activityid: "5" }), follow({ activityid: "5", insuranceid: "3" })], false],
+])("the insurance of a link %s", (_, events, expected) => {
+  const link = follow({ activityid: "5", insuranceid: "3" }, true);
+  const { insurance } = [link, ...events].reduce<Answers>(changeAnswers, {});
+  expect(Boolean(insurance?.isOfLink)).toBe(expected);
+});
 
 test("questions do not disturb each other", () => {
   const criteria = { userid: "7", activityid: "5", areaid: ["3"], minTime: "" };

@@ -33,6 +33,8 @@ export interface Answer {
   isFilledIn: boolean;
   /** What the person had answered before the page filled it in; comes back when it fits again. */
   own: VisitFields;
+  /** The insurance of the address that opened the app: whoever has sent it may pay in another way. */
+  isOfLink?: boolean;
   /** The patients in whose place this one was chosen: addresses in the browser's history still name them. */
   inPlaceOf?: string[];
 }
@@ -57,7 +59,7 @@ export type Answers = Partial<Record<Question, Answer>>;
 export type AnswerEvent =
   | { type: "give" | "fillIn"; question: Question; fields: VisitFields }
   | { type: "open"; question: Question }
-  | { type: "follow"; criteria: VisitFields };
+  | { type: "follow"; criteria: VisitFields; isPayerLinked?: boolean };
 
 const given = (fields: VisitFields, names: readonly Criterion[]): VisitFields =>
   Object.fromEntries(names.filter((name) => !realEmpty(fields[name])).map((name) => [name, fields[name]]));
@@ -75,6 +77,12 @@ const replaced = (before: Answer | undefined, { userid }: VisitFields): string[]
     (id) => id !== "" && id !== String(userid),
   );
 
+const isOfLink = (before: Answer | undefined, { insuranceid }: VisitFields, event: AnswerEvent): boolean | undefined =>
+  !realEmpty(insuranceid) &&
+  (event.type === "follow"
+    ? event.isPayerLinked
+    : String(before?.fields.insuranceid) === String(insuranceid) && before?.isOfLink);
+
 const ownOf = (answer: Answer | undefined): VisitFields => answer?.own ?? {};
 
 function answered(before: Answer | undefined, names: readonly Criterion[], event: AnswerEvent): Answer {
@@ -83,6 +91,7 @@ function answered(before: Answer | undefined, names: readonly Criterion[], event
   if (event.type === "fillIn") return { fields, isFilledIn: true, own: ownOf(before) };
   if (event.type === "follow" && before && identity(before.fields) === identity(fields)) return before;
   const answer: Answer = { fields, isFilledIn: false, own: fields };
+  if (isOfLink(before, fields, event)) answer.isOfLink = true;
   if (event.type === "give")
     return event.question === "patient" ? { ...answer, inPlaceOf: replaced(before, fields) } : answer;
   // Whoever was registered for this visit comes by the address, and is still in place of the patients before.

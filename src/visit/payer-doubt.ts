@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { lookUpUser } from "../records/user-requests.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { lastInsurance } from "./payer.ts";
+import { isPayerOfLink, lastInsurance } from "./payer.ts";
 import { isForAccountOwner, readVisit } from "./visit.ts";
 
 export interface ChosenPayer {
@@ -37,12 +37,14 @@ export async function payerDoubt(
   const isAsked = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceid) && title !== "";
   if (!person || !isAsked || KIV.isAdminLoggedIn()) return "";
   const isOther = (last: unknown) => String(last) !== String(insuranceid);
+  const isOfLink = isPayerOfLink(KIV, insuranceid);
   const isInPlace = isInPlaceOfAnother(KIV, person.id);
   if (isForAccountOwner(KIV, person.id)) {
     const own = lastInsurance(KIV);
-    return own && isOther(own) && (isInPlace || !isChosen) ? t("Kiv Insurance Not Own", [title]) : "";
+    if (!own) return isOfLink ? t("Kiv Insurance Of Link", [title]) : "";
+    return isOther(own) && (isInPlace || isOfLink || !isChosen) ? t("Kiv Insurance Not Own", [title]) : "";
   }
-  if (!isInPlace) return "";
+  if (!isInPlace && !isOfLink) return "";
   const last = await lastInsuranceOfRelative(KIV, person.id);
   const isDoubtful = empty(last) ? isChosen : isOther(last);
   return isDoubtful ? t("Kiv Insurance Other Person", [title, person.name]) : "";

@@ -4,7 +4,7 @@ import { prescribedFor } from "../records/prescribed.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 import { questions, type VisitFields } from "./answers.ts";
-import { isForAccountOwner } from "./visit.ts";
+import { isForAccountOwner, readVisit } from "./visit.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -24,6 +24,15 @@ export function lastInsurance(KIV: Kiv): Id | undefined {
 /** A link may name the insurance in one of several ways. */
 export const isPayerNamed = (criteria: object): boolean =>
   questions.insurance.some((name) => !realEmpty((criteria as VisitFields)[name]));
+
+/** Whether it is only the address that names this insurance, and not the person. */
+export function isPayerOfLink(KIV: Kiv, insuranceid: unknown): boolean {
+  const { fields, isOfLink } = readVisit(KIV, "answers")?.insurance ?? {};
+  const isOwn = String(insuranceid) === String(lastInsurance(KIV));
+  return (
+    Boolean(isOfLink) && String(fields?.insuranceid) === String(insuranceid) && !isOwn && !isPayerNamed(KIV.querystring)
+  );
+}
 
 const isOwnKnown = (KIV: Kiv, { userid }: VisitFields): boolean =>
   isForAccountOwner(KIV, userid) && lastInsurance(KIV) !== undefined;

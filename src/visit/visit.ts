@@ -105,12 +105,16 @@ export function noteAnswer(KIV: Kiv, ...events: AnswerEvent[]): Answers {
   return answers;
 }
 
+/** Whether the address that opened the app names an insurance, as long as it has not been followed. */
+let isPayerLinked = /insuranceid(=|%3D)\w/.test(window.location.hash);
+
 /**
  * What an address asks for, with the patient whom it was chosen for since. Staff for whom the app was opened with a
  * patient have no other: a route from before the sign-in may name somebody by a number of the clinic's own.
  */
 export function followAddress<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & VisitFields {
-  const { patient } = noteAnswer(KIV, { type: "follow", criteria });
+  const { patient } = noteAnswer(KIV, { type: "follow", criteria, isPayerLinked });
+  isPayerLinked = false;
   if (KIV.isAdminLoggedIn() && KIV.querystring.userid) return { ...criteria, userid: KIV.querystring.userid };
   if (!KIV.isLoggedIn()) return criteria;
   const forAnybody = omitKeys(criteria as Record<string, unknown>, questions.patient) as Fields;

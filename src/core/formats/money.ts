@@ -1,4 +1,5 @@
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber, written } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** A price as the platform sends it: a number, or a text with a decimal point. */
@@ -14,7 +15,7 @@ export const sumInCents = (prices: readonly Price[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);
 
 /** "35.50", but "35" for a whole amount. */
-const formatCents = (cents: number): string => (cents / 100).toFixed(cents % 100 === 0 ? 0 : 2);
+const formatCents = (cents: number): string => written((cents / 100).toFixed(cents % 100 === 0 ? 0 : 2));
 
 /** Whether the clinic, and the insurance that pays for this time or appointment, want its price to be seen. */
 export const mayShowPrice = ({ config }: Kiv, priced?: { insurance_isHiddenPrice?: unknown }): boolean =>
@@ -29,3 +30,7 @@ export const showPrice = (KIV: Kiv, price: Price): string =>
   `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatAmount(price)}`.trim();
 
 export const showCents = (KIV: Kiv, cents: number): string => showPrice(KIV, cents / 100);
+
+/** By how much a discount or a surcharge changes a price: "-10%", "+€ 5". */
+export const showChange = (KIV: Kiv, sign: "+" | "-", type: unknown, amount: Price): string =>
+  `${sign}${wholeNumber(type) === 0 ? `${written(amount ?? "")}%` : showPrice(KIV, amount)}`;

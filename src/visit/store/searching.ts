@@ -2,10 +2,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import { HandledException, isSessionLost } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
 import { pause } from "../../utilities/pending.ts";
 import { routeWith } from "../../utilities/query.ts";
 import type { VisitFields } from "../answers.ts";
-import { findDeviceCalendarConflicts } from "../device-conflicts.ts";
 import {
   areaStatesOf,
   classifyAvailabilitiesFallback,
@@ -125,7 +125,9 @@ function explainMissingWeek(KIV: Kiv, answers: readonly SlotAnswer[]): void {
 const markConflicts =
   (KIV: Kiv, name: SearchName, wanted: WantedWeek, answers: readonly SlotAnswer[]): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const ids = await findDeviceCalendarConflicts(KIV, answers);
+    // Only a phone has a calendar to look into.
+    const phone = isMobileApp(true) ? await import("../device-conflicts.ts").catch(KIV.log) : undefined;
+    const ids = (await phone?.findDeviceCalendarConflicts(KIV, answers)) ?? [];
     if (!isStillWanted(KIV, getState(), name, wanted)) return;
     dispatch(setConflictingSlots(ids));
     dispatch(setConflictsBanner(ids.length > 0));

@@ -4,6 +4,7 @@ import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { UiBackButton, UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { isPayerOfLink } from "../../../visit/payer.ts";
 import {
   handleBackButton,
   hasSearchFailed,
@@ -15,19 +16,26 @@ import {
 } from "../../../visit/store/index.ts";
 import { copySearchLink } from "./copy-link.ts";
 import { useMobileForm } from "./mobile-form.ts";
+import { LeavePayerOfLink } from "./payer-of-link.tsx";
 import { MobileSearchTitles } from "./search-titles.tsx";
 
 /** On a phone the ways on stand in the bar at the top. */
 function HeaderCard({ children }: { children: ReactNode }) {
   const header = useAvailabilities((state) => state.slots.header);
+  const KIV = useKiv();
   if (useMobileForm()) return <MobileSearchTitles header={header} />;
-  const { typologyTitle, activityTitle, insurance_title } = header;
+  const { typologyTitle, activityTitle, insurance_title, insuranceid } = header;
   return (
     <div className="qv-operator-header">
       <div className="qv-operator-header__actions">{children}</div>
       <div className="qv-search-titles__typology">{typologyTitle}</div>
       <h1 className="qv-search-titles__activity">{activityTitle}</h1>
-      {!empty(insurance_title) && <div>{insurance_title}</div>}
+      {!empty(insurance_title) && (
+        <div>
+          {insurance_title}
+          {isPayerOfLink(KIV, insuranceid) && <LeavePayerOfLink />}
+        </div>
+      )}
     </div>
   );
 }

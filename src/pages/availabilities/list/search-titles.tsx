@@ -4,6 +4,7 @@ import { t } from "../../../phrases/translator.ts";
 import { WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ListHeader } from "../../../visit/grouping/rows.ts";
+import { isPayerOfLink } from "../../../visit/payer.ts";
 import {
   type AvailabilitiesState,
   COMPARED_VIEW,
@@ -16,6 +17,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { useMobileForm } from "./mobile-form.ts";
+import { LeavePayerOfLink } from "./payer-of-link.tsx";
 
 interface TitlesProps {
   header: ListHeader;
@@ -29,8 +31,10 @@ function hasChosenPayer(state: AvailabilitiesState): boolean {
 }
 
 function Titles({ header: { typologyTitle, activityTitle, insurance_title, insuranceid } }: TitlesProps) {
-  const { config } = useKiv();
-  const isChosen = useAvailabilities(hasChosenPayer);
+  const KIV = useKiv();
+  const { config } = KIV;
+  const isOfLink = isPayerOfLink(KIV, insuranceid);
+  const isChosen = useAvailabilities(hasChosenPayer) && !isOfLink;
   // Where the clinic asks nobody who pays, an assumed payer would only raise the question.
   const isNamed = useAvailabilities(isPayerChosen);
   const showsPayer = !empty(insurance_title) && (isNamed || config.isSearchWidgetEnabled("insurances"));
@@ -47,6 +51,7 @@ function Titles({ header: { typologyTitle, activityTitle, insurance_title, insur
           data-e2eid={`current-insurance-ava-${insuranceid}`}
         >
           {isChosen ? insurance_title : t(assumed, [insurance_title])}
+          {isOfLink && <LeavePayerOfLink />}
         </div>
       )}
     </div>

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { showPrice, toCents } from "../../../core/formats/money.ts";
+import { showChange, toCents } from "../../../core/formats/money.ts";
 import { UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
@@ -73,7 +73,7 @@ function AppliedCoupon() {
           {label}
         </span>
         <span data-e2eid={isPercentage ? "coupon-value-perc" : "coupon-value-fixed"}>
-          {isPercentage ? `- ${amount} %` : `- ${showPrice(KIV, amount)}`}
+          {showChange(KIV, "-", discounted_type, amount)}
         </span>
         <button
           type="button"

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { entriesOf } from "../../../core/envelope.ts";
-import { type Price, showPrice, toCents } from "../../../core/formats/money.ts";
+import { showChange, showPrice, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -59,8 +59,6 @@ const PriceRow = ({ label, children }: { label?: string; children: ReactNode }) 
 );
 
 const isPercentage = (type: unknown) => wholeNumber(type) === 0;
-const share = (KIV: Kiv, type: unknown, amount: Price) =>
-  isPercentage(type) ? `${amount ?? ""} %` : showPrice(KIV, amount);
 
 /** How the price at the centre becomes the price online. */
 function PriceRows({ slot }: { slot: Availability }) {
@@ -77,7 +75,7 @@ function PriceRows({ slot }: { slot: Availability }) {
         {hasDiscount && (
           <PriceRow label={slot.discounted_label || t("Online Payment Discount")}>
             <span data-e2eid={isPercentage(discounted_type) ? "summary-discount-perc" : "summary-discount-fixed"}>
-              {`- ${share(KIV, discounted_type, discounted_amount)}`}
+              {showChange(KIV, "-", discounted_type, discounted_amount)}
             </span>
             <span hidden data-e2eid="availability-discount-amount">
               {discounted_amount}
@@ -85,7 +83,9 @@ function PriceRows({ slot }: { slot: Availability }) {
           </PriceRow>
         )}
         {surcharges.map(({ label, type, amount }) => (
-          <PriceRow key={label} label={label}>{`+ ${share(KIV, type, amount)}`}</PriceRow>
+          <PriceRow key={label} label={label}>
+            {showChange(KIV, "+", type, amount)}
+          </PriceRow>
         ))}
         {hasDetails && (
           <PriceRow label={t("Total")}>

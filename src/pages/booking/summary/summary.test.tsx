@@ -172,8 +172,8 @@ describe("payment", () => {
   it("says what each way of paying costs", async () => {
     const { store } = await open([slot({ ...payable, surcharges, online_activityPrice: "51.40" })]);
     expect(hook("summary-total-price")?.textContent).toBe("€\u00a051.40");
-    expect(screen.getByText("+ € 2.90")).toBeTruthy();
-    expect(screen.getByText("+ 5 %")).toBeTruthy();
+    expect(screen.getByText("+€ 2.90")).toBeTruthy();
+    expect(screen.getByText("+5%")).toBeTruthy();
     expect(button(/KIV Payment Online/).textContent).toContain("51.40");
     const answers = screen.getByRole("heading", { name: "KIV Payment Selector Title" }).nextElementSibling;
     expect(answers?.contains(button(/KIV Payment Online/))).toBe(true);

@@ -1,7 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import { entriesOf, type Id } from "../../../core/envelope.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
-import { isFree, type Price, showPrice } from "../../../core/formats/money.ts";
+import { isFree, showChange, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -50,14 +50,11 @@ export interface PayData extends Partial<PaymentModel> {
   paymentConditionText?: string;
 }
 
-const withSign = (KIV: Kiv, sign: string, amount: Price, type: unknown): string =>
-  wholeNumber(type) === 0 ? `${sign} ${amount}%` : `${sign} ${showPrice(KIV, amount)}`;
-
 function surcharges(KIV: Kiv, entity: PaymentEntity) {
   if (isFree(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges)) return undefined;
   return entriesOf(entity.surcharges).map(({ label, type, amount }) => ({
     label,
-    amount: withSign(KIV, "+", amount, type),
+    amount: showChange(KIV, "+", type, amount),
   }));
 }
 
@@ -73,7 +70,7 @@ function discount(KIV: Kiv, entity: PaymentEntity) {
   if (!isShown || KIV.isAdminLoggedIn()) return undefined;
   const ownLabel = empty(discounted_label) ? t("Online Payment Discount") : discounted_label;
   return {
-    discountAmount: withSign(KIV, "-", discounted_amount, discounted_type),
+    discountAmount: showChange(KIV, "-", discounted_type, discounted_amount),
     discountedLabel: empty(couponid) ? ownLabel : t("Coupon Discount Amount"),
   };
 }

@@ -59,11 +59,11 @@ test("a price that is made of parts is shown with them", () => {
   expect(data).toMatchObject({
     price: "€\u00a045",
     showDiscountSurcharges: true,
-    discountAmount: "- 10%",
+    discountAmount: "-10%",
     discountedLabel: "Online",
     additional_surcharges: [
-      { label: "Photographs", amount: "+ €\u00a04.50" },
-      { label: "Reading", amount: "+ 5%" },
+      { label: "Photographs", amount: "+€\u00a04.50" },
+      { label: "Reading", amount: "+5%" },
     ],
   });
   expect(shown({ discount: "5", discounted_amount: 10 }, { isAdminLoggedIn: () => true })).not.toHaveProperty(
