@@ -1,4 +1,5 @@
-import { test } from "vitest";
+import { expect, test } from "vitest";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { journeys, phone } from "./journey.ts";
 
 // A Friday. The document opens in a window of its own.
@@ -28,6 +29,26 @@ test("a patient sends a document for a visit, opens it and takes it back", async
   await page.getByRole("button", { name: /Remove.* referral.pdf/ }).click();
   await dialog.getByRole("button", { name: "Remove" }).click();
   await document.waitFor({ state: "detached" });
+});
+
+test("a patient reads what the doctor has added to a visit, and cannot remove it", async () => {
+  const visit = [...appointments(app.platform.clinic).values()].find(
+    ({ userid, resourceid, start }) => userid === "1001" && resourceid === "301" && start > app.platform.clinic.wall(),
+  );
+  const doctor = await app.open("#login");
+  await app.signIn(doctor, "doctor");
+  await doctor.evaluate((resid) => window.location.assign(`#agenda/${resid}/summary`), visit?.resid);
+  await doctor.getByText("Anna Rinaldi").first().waitFor();
+  const plan = { name: "therapy plan.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
+  await doctor.locator("input[type=file]").setInputFiles(plan);
+  await doctor.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await doctor.getByRole("button", { name: /Remove.* therapy plan.pdf/ }).waitFor();
+
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate((resid) => window.location.assign(`#reservations/print/${resid}`), visit?.resid);
+  await page.getByRole("link", { name: "therapy plan.pdf" }).waitFor();
+  expect(await page.getByRole("button", { name: /Remove/ }).count()).toBe(0);
 });
 
 test("a document that cannot be sent or removed leaves its dialog usable", async () => {

@@ -21,8 +21,11 @@ import { t } from "../../phrases/translator.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/downloads.ts";
 import { openWhenFound } from "../../services/late-window.ts";
-import { wholeOrZero } from "../../utilities/numbers.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import "./reservation-documents.css";
+
+/** The kind of what the clinic adds, so that it is told from the patient's own, which the patient may take back. */
+const MEDICAL_REPORT = 0;
 
 interface DocumentsState {
   uploadDocument: UploadDocumentState;
@@ -110,7 +113,8 @@ function Documents(props: ReservationDocumentsWidgetProps) {
 
   const upload = async (file: File) => {
     try {
-      await dispatch(addDocument(KIV, { file, type: documentTypes[0] })).unwrap();
+      const [type = KIV.isAdminLoggedIn() ? MEDICAL_REPORT : undefined] = documentTypes;
+      await dispatch(addDocument(KIV, { file, type })).unwrap();
     } catch (failure) {
       // Without the list of before, only the patient can tell whether the document has arrived.
       dispatch(loadDocuments(KIV, { silent: true }));
@@ -158,9 +162,9 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   );
 }
 
-/** The platform names no sender, but what patients send is of the general type, or of none. */
+/** The platform names no sender, but what patients send is of the general kind. */
 const mayBeRemoved = (KIV: Kiv, { type }: UploadedDocument): boolean =>
-  KIV.isAdminLoggedIn() || [0, KIV.constants.DOCUMENT_GENERIC].includes(wholeOrZero(type));
+  KIV.isAdminLoggedIn() || wholeNumber(type) === KIV.constants.DOCUMENT_GENERIC;
 
 function DocumentRow({ document, filename }: { document: UploadedDocument; filename: string }) {
   const KIV = useKiv();
