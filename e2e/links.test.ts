@@ -9,6 +9,9 @@ import { hook, journeys, phone } from "./journey.ts";
 const app = journeys();
 
 const PHONE_APP = "?forceMobileApp=1&dbName=demo";
+const CLINICS_LINK = "?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations&forceRoute=print/7003";
+
+const signInButton = (page: Page) => page.getByRole("main").getByRole("button", { name: "Sign in", exact: true });
 
 async function sessionOfPatient(): Promise<string> {
   const page = await app.open("#login");
@@ -102,12 +105,6 @@ test.each([
     async () => `/kiv/index.php?oauthSession=${await sessionOfPatient()}#profile/edit`,
     "Anna Rinaldi",
     "What do you need?",
-  ],
-  [
-    "the clinic's own link",
-    () => "/kiv/index.php?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations&forceRoute=print/7003",
-    "Change this appointment",
-    "When they are done there, you can go on here.",
   ],
   // Who has to confirm a contact first is led on before anybody can read a thing.
   ["an invitation", () => "/demo/invitation", "Rita C.", "Confirm your contact details"],
@@ -297,7 +294,7 @@ test.each([
   await page.getByRole("button", { name: "Pay now" }).or(pay).click();
   await pay.click();
   await page.getByLabel("Card number").fill("4000 0000 0000 1000");
-  const wayBack = page.waitForRequest(/linkLedOn/);
+  const wayBack = page.waitForRequest(/payment_end/);
   await pay.click();
   await page.getByText("Your payment has arrived.").waitFor();
 
@@ -319,27 +316,48 @@ test.each([
   expect(await next.textContent("main")).not.toContain("Rinaldi");
 });
 
-const CLINICS_LINK = "?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations&forceRoute=print/7003";
-
-test("whoever follows the clinic's link for themselves stays signed in until they sign out, in every window", async () => {
-  const first = await app.open("#login");
-  await app.signIn(first);
-  const linked = await app.openBeside(first, CLINICS_LINK);
+test.each([
+  ["their own", "patient"],
+  ["that of somebody else", "petra.lenz"],
+])("whoever opens the clinic's link, %s, goes on as before in every other window", async (_, who) => {
+  const own = await app.open("#login");
+  await app.signIn(own, who);
+  await own.evaluate(() => location.assign("#contactus"));
+  const message = own.getByLabel("Your message");
+  await message.fill("Where can I park?");
+  const linked = await app.openBeside(own, CLINICS_LINK);
   const appointment = linked.getByRole("button", { name: "Cancel appointment" });
   await appointment.waitFor();
-  const own = await app.openBeside(first, "#profile/edit");
-  await own.getByRole("main").getByText("Anna Rinaldi").waitFor();
-  await first.evaluate(() => location.assign("#reservations"));
-  await first.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
-
-  await linked.goto(`${app.platform.url}/kiv/index.php${CLINICS_LINK}&lang=en`);
+  await linked.reload();
   await appointment.waitFor();
-  await hook(first, "logged-user-menu").click();
-  await hook(first, "logout-button").click();
-  for (const page of [linked, own]) await page.getByText("You have signed out in another window.").waitFor();
+  expect(await message.inputValue()).toBe("Where can I park?");
+  await own.reload();
+  await hook(own, "logged-user-menu").click();
+  await hook(own, "logout-button").click();
+  await signInButton(own).waitFor();
+  await linked.reload();
+  await appointment.waitFor();
 });
 
-test("whoever pays by a link does not come back into the account that another link has opened meanwhile", async () => {
+test("once the browser is closed nobody is signed in, whatever link was open in it", async () => {
+  const own = await app.open("#login");
+  await app.signIn(own);
+  const linked = await app.openBeside(own, CLINICS_LINK);
+  await linked.getByRole("button", { name: "Cancel appointment" }).waitFor();
+  const { cookies, origins } = await own.context().storageState();
+  expect(cookies.filter(({ expires }) => expires > 0)).toEqual([]);
+  const next = await app.open("#maintenance");
+  await next.evaluate((items) => {
+    for (const { name, value } of items) localStorage.setItem(name, value);
+  }, origins[0]?.localStorage ?? []);
+  for (const address of ["#reservations", CLINICS_LINK.replace(/token=[^&]+&/, "")]) {
+    await next.goto(`${app.platform.url}/kiv/index.php${address}`);
+    await next.reload();
+    await signInButton(next).waitFor();
+  }
+});
+
+test("whoever pays by a link comes back as themselves, whatever link was opened meanwhile", async () => {
   const { token } = issueToken(app.platform.clinic, {
     entity: "reservation",
     entity_id: "7206",
@@ -352,9 +370,22 @@ test("whoever pays by a link does not come back into the account that another li
   await page.waitForURL(/providers/);
   const other = await app.openBeside(page, CLINICS_LINK);
   await other.getByRole("button", { name: "Cancel appointment" }).waitFor();
+  let wayBack = "";
+  await page.route(/providers/, async (route) => {
+    const answer = await route.fetch({ maxRedirects: 0 });
+    wayBack = answer.headers().location ?? "";
+    await route.fulfill({ body: "Please go back to your bank's app." });
+  });
   await pay.click();
-  await app.signIn(page, "petra.lenz");
+  await expect.poll(() => wayBack).toContain("paid");
+  // The bank's app may lead into another window.
+  const bank = await app.openBeside(page, wayBack.replace(/^[^?]+/, ""));
+  await bank.getByText("Your payment is being confirmed.").waitFor();
+  await signInButton(bank).waitFor();
+  await page.goto(wayBack);
   await page.getByText("Your payment has arrived.").waitFor();
+  await other.reload();
+  await other.getByRole("button", { name: "Cancel appointment" }).waitFor();
 });
 
 test("whoever signs in beside their link's window stays signed in when the link's session ends", async () => {
@@ -377,7 +408,9 @@ test("the clinic's link is no way around the code that its person still owes", a
   const linked = await app.openBeside(page, CLINICS_LINK);
   await linked.getByRole("button", { name: "Cancel appointment" }).waitFor();
   await page.evaluate(() => location.assign("#reservations"));
-  await page.getByText("Sign in to see your").waitFor();
+  await page.getByLabel("Code").waitFor();
+  await page.reload();
+  await page.getByLabel("Code").waitFor();
 });
 
 test.each([

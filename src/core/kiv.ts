@@ -122,7 +122,10 @@ export interface AppMembers extends Regions {
   queryStringSchemaUrl: PendingLink;
   /** Despite its name the browser's session store: it belongs to this window. `permanentLocalStorage` is the lasting one. */
   localStorage: WindowStore;
+  /** Of the session: all windows share it, unless a link of the clinic's has opened one for this window alone. */
   permanentLocalStorage: StorageModel<SharedValues>;
+  /** What the other windows share, in the window of a link. */
+  browserStore?: StorageModel<SharedValues> | undefined;
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;

@@ -1,5 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { browserStore } from "../core/session/link-session.ts";
 import { inOneWindow } from "../utilities/one-window.ts";
 
 /**
@@ -27,7 +28,7 @@ const isFresh: Test = ({ at }) => Date.now() - at < LASTS;
 
 function read(KIV: Kiv): PaymentsUnderWay {
   // Earlier versions kept a single attempt.
-  const all = Object.entries(KIV.permanentLocalStorage.get(KEY) ?? {}).map(
+  const all = Object.entries(browserStore(KIV).get(KEY) ?? {}).map(
     ([key, attempts]) => [key, [attempts].flat().filter((one) => one.by === "paid" || isFresh(one))] as const,
   );
   return Object.fromEntries(all.filter(([, attempts]) => attempts.length > 0));
@@ -37,8 +38,8 @@ function change(KIV: Kiv, key: string, next: (attempts: UnderWay[]) => UnderWay[
   const { [key]: before = [], ...others } = read(KIV);
   const after = next(before);
   const all = after.length > 0 ? { ...others, [key]: after } : others;
-  if (Object.keys(all).length > 0) KIV.permanentLocalStorage.set(KEY, all);
-  else KIV.permanentLocalStorage.unset(KEY);
+  if (Object.keys(all).length > 0) browserStore(KIV).set(KEY, all);
+  else browserStore(KIV).unset(KEY);
 }
 
 /** Answers the moment, which tells this attempt from others. A further step takes the place of the step `before`. */

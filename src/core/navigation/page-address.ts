@@ -129,10 +129,11 @@ function baseAddress(KIV: Kiv, external: boolean): string {
 
 /**
  * The session travels in a cookie; only where there is none may it stand in an address. It must not be a way around the
- * code that is still owed.
+ * code that is still owed, and a link's stays in its window.
  */
 const needsSessionInAddress = (KIV: Kiv, external: boolean) =>
   KIV.isLoggedIn() &&
+  !KIV.browserStore &&
   (isMobileApp(true)
     ? external
     : !KIV.config.isSecureConnection() || !(KIV.config.areCookiesEnabled() || keptFrameSession(KIV))) &&

@@ -12,6 +12,8 @@ export interface MethodOptions {
   /** "application/json" sends the data as JSON text; form encoding otherwise. */
   contentType?: string;
   nocache?: unknown;
+  /** "omit": the platform neither reads nor changes a cookie. */
+  credentials?: RequestCredentials;
   [transportOption: string]: unknown;
 }
 

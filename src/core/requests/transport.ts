@@ -54,7 +54,7 @@ async function exchange(options: TransportOptions, sessionid: string | undefined
       body: isGet ? undefined : bodyOf(options.data, headers),
       headers,
       // After a reload nothing but the platform's cookie tells whose session this is.
-      credentials: "include",
+      credentials: options.credentials ?? "include",
     } as const;
     const { ok, text } = early ?? (await receive(address, request));
     const answer = options.acceptsEmptyAnswer && ok && text.trim() === "" ? {} : parseAnswer(text);
@@ -87,7 +87,10 @@ export function createTransport(KIV: Kiv): AppTransport {
     const sessionid = KIV.getSessionid();
     const key = isCacheable ? cacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
     const kept = key && !options.refreshCache ? responseCache.find(key) : undefined;
-    let outcome: Exchanged = kept ? { answer: kept } : await exchange(options, sessionid);
+    // The cookie is that of the other windows. Whoever signs in here takes it over.
+    const isLinks = sessionid && KIV.browserStore && options.cacheName !== "login";
+    const sent: TransportOptions = isLinks ? { credentials: "omit", ...options } : options;
+    let outcome: Exchanged = kept ? { answer: kept } : await exchange(sent, sessionid);
     if (sessionid && isTooLate(outcome) && KIV.getLoginData() && !/^log(in|out)$/.test(options.cacheName ?? "")) {
       outcome = (await sendAgain(KIV, options, sessionid)) ?? outcome;
     }

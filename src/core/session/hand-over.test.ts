@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { keepDraft, readDraft } from "./drafts.ts";
-import { endSession, sharedStoreAfter } from "./hand-over.ts";
+import { endSession, isLeftToOthers } from "./hand-over.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
@@ -114,47 +114,43 @@ test("at a kiosk nothing waits, not even of a visitor", () => {
   expect(shared()).toEqual(ofDevice);
 });
 
-test.each([
-  ["who has signed out", {}, undefined],
-  ["whose session the clinic has ended", { isAwaited: true }, "of the link"],
-  ["who never signed in", {}, "of the link", ""],
-])("what a link has opened beside somebody %s", (_, departure, expected, own = "s1") => {
-  const { KIV } = annasDevice();
-  KIV.permanentLocalStorage.set({ sessionid: "of the link", sessionBehindLink: own || undefined });
-  if (!own) KIV.state.loggedUser.clear();
-  Cookies.remove("sessionid", { path: "/" });
-  KIV.resetSession(departure);
-  expect(shared().sessionid).toBe(expected);
-  // Nobody's session has ended where there was none, and the cookie is as it was.
-  expect(document.cookie).toBe(own && expected ? "sessionid=of%20the%20link" : "");
+test.each<[string, Parameters<typeof isLeftToOthers>, boolean]>([
+  ["its session ends", ["s1", true, { sessionid: "s1" }], false],
+  ["it hears late of that, and somebody has signed in", ["s1", true, { sessionid: "s2" }], true],
+  ["it hears late of that, and somebody is signing in", ["s1", true, { isAwaited: true }], true],
+  ["it hears late of that, and nobody may find anything", ["s1", false, { isAwaited: true }], false],
+  ["it hears late of a sign-out", ["s1", false, {}], true],
+  ["nobody was signed in there", [undefined, true, { sessionid: "s2" }], true],
+])("whether a window leaves to others what all of them share when %s", (_, situation, expected) => {
+  expect(isLeftToOthers(...situation)).toBe(expected);
 });
 
-const [ended, forgotten, signedOut] = [
-  { hasSignedOut: false, isAwaited: true },
-  { hasSignedOut: false, isAwaited: false },
-  { hasSignedOut: true, isAwaited: false },
-];
-test.each<[string, typeof ended, Parameters<typeof sharedStoreAfter>[1], string]>([
-  ["its person signs out", signedOut, { sessionid: "s1" }, "goes"],
-  ["its session ends", ended, { sessionid: "s1" }, "goes"],
-  ["it hears late of that, and somebody has signed in", ended, { sessionid: "s2" }, "left"],
-  ["it hears late of that, and somebody is signing in", ended, { isAwaited: true }, "left"],
-  ["it hears late of that, and nobody may find anything", forgotten, { isAwaited: true }, "goes"],
-  ["it hears late of a sign-out", signedOut, {}, "left"],
-  ["its link's session ends, or had ended", ended, { sessionid: "s1", sessionBehindLink: "s0" }, "goesBack"],
-  ["its link's session ends at a kiosk", forgotten, { sessionid: "s1", sessionBehindLink: "s0" }, "goes"],
-  ["its person signs out of their link's session", signedOut, { sessionid: "s1", sessionBehindLink: "s0" }, "goes"],
-  ["its person signs out beside their link", signedOut, { sessionid: "s2", sessionBehindLink: "s1" }, "goes"],
-  ["its session ends beside their link's", ended, { sessionid: "s2", sessionBehindLink: "s1" }, "left"],
-])("what all windows share when %s", (_, how, store, expected) => {
-  expect(sharedStoreAfter({ sessionid: "s1", ...how }, store)).toBe(expected);
+const link = { userid: 8, auth_mode: "from_kez111" };
+test.each<[string, (KIV: Kiv) => void, object]>([
+  ["goes on", () => {}, { userid: 8, sessionid: "of the link" }],
+  ["is ended by the clinic", endSession, { userid: 8, isAwaited: true }],
+  ["is signed out", signsOut, { userid: 8 }],
+])("a link's session that %s is its window's, and the other windows hear nothing of it", (_, happen, expected) => {
+  const { KIV } = annasDevice();
+  Cookies.set("sessionid", "s1", { path: "/" });
+  const before = shared();
+  const write = vi.spyOn(Storage.prototype, "setItem");
+  KIV.setSession("of the link", link);
+  happen(KIV);
+  KIV.resetSessionCookies();
+  expect(KIV.permanentLocalStorage.attributes).toEqual(expected);
+  expect([shared(), document.cookie]).toEqual([before, "sessionid=s1"]);
+  expect(write.mock.calls.map(([key]) => key)).not.toContain("KIV.permanent.demo");
+
+  // Whoever signs in there is signed in everywhere.
+  comes(9)(KIV);
+  expect(shared()).toEqual({ ...ofDevice, userid: 9, sessionid: "s2" });
+  expect(Object.keys(sessionStorage).join()).not.toContain("link");
 });
 
-test("once a link's session has ended, its person is signed in as before it", () => {
-  const { KIV } = annasDevice();
-  KIV.permanentLocalStorage.set({ sessionBehindLink: "own" });
-  endSession(KIV);
-  expect(KIV.isLoggedIn()).toBe(false);
-  expect(shared()).toEqual({ ...ofDevice, ...ofAnna, userid: 7, sessionid: "own" });
-  expect(document.cookie).toContain("sessionid=own");
+test("at a kiosk a link's session ends with its person", () => {
+  const { KIV } = sessionKiv({ querystring: { kiosk: "7" } });
+  KIV.setSession("of the link", link);
+  KIV.resetSession();
+  expect([KIV.browserStore, shared()]).toEqual([undefined, {}]);
 });

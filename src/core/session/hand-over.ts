@@ -5,6 +5,7 @@ import { keepWayBackBehind, setWayBack } from "../navigation/way-back.ts";
 import { readOpenChanges } from "../page/open-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { keepFrameSession, keepOwnCookie } from "./frame-session.ts";
+import { chooseStore, isOfLink } from "./link-session.ts";
 import { ofDevice, type SharedValues, untilNextPerson, untilSignOut } from "./remembered.ts";
 import { ownerName } from "./window-store.ts";
 
@@ -27,30 +28,18 @@ export function personOfDevice({ permanentLocalStorage: store }: Kiv): string {
   return store.has("sessionid") || store.has("isAwaited") ? ownerName(store.get("userid")) : "";
 }
 
-interface Leaving {
-  /** That of the window. */
-  sessionid: string | undefined;
-  /** By their own wish, and not because the clinic has ended the session. */
-  hasSignedOut: boolean;
-  /** Finds everything again by signing in. */
-  isAwaited: boolean;
-}
-
 /**
- * What the store that all windows share becomes when a window's session ends: it `goes` with its person, is `left` to
- * another session, or `goesBack` to the person's own session, which a link of the clinic's has covered.
+ * Whether the store that all windows share stays as it is when this window's session ends: somebody may have signed in
+ * beside it before it heard of that. The window that has ended the session has done all of this, and may be signing
+ * somebody in at this very moment.
  */
-export function sharedStoreAfter(
-  { sessionid, hasSignedOut, isAwaited }: Leaving,
-  { sessionid: latest, sessionBehindLink, isAwaited: isAwaitedThere }: Partial<SharedValues>,
-): "goes" | "left" | "goesBack" {
-  if (isAwaited && sessionBehindLink && sessionid === latest) return "goesBack";
-  // Whoever signs out leaves what their links have opened, too.
-  if (hasSignedOut && sessionid && sessionid === sessionBehindLink) return "goes";
-  // Somebody may have signed in beside this window before it heard of its session's end.
-  if (latest) return sessionid === latest ? "goes" : "left";
-  // The window that has ended the session has done all of this, and may be signing somebody in at this very moment.
-  return sessionid && Boolean(isAwaitedThere) === isAwaited ? "left" : "goes";
+export function isLeftToOthers(
+  ended: string | undefined,
+  isAwaited: boolean,
+  { sessionid: latest, isAwaited: isAwaitedThere }: Partial<SharedValues>,
+): boolean {
+  if (latest) return ended !== latest;
+  return Boolean(ended) && Boolean(isAwaitedThere) === isAwaited;
 }
 
 const only = (values: Partial<SharedValues>, tables: object[]): Partial<SharedValues> =>
@@ -69,7 +58,6 @@ function passSharedStore(KIV: Kiv, next: Arrival | undefined, { isAwaited, keeps
     ...(keepsLoginData && { login_data: before.login_data }),
     userid,
     sessionid: next?.sessionid,
-    ...(next?.sessionid === before.sessionBehindLink && { sessionBehindLink: undefined }),
     isAwaited: isAwaited || undefined,
     loginCodePending: next?.owesCode?.() || (isKnownSession ? before.loginCodePending : undefined),
   };
@@ -106,15 +94,11 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   // What the person before was allowed to do must not stay with the next one.
   if (next?.user || !next) loggedUser.clear({ silent: Boolean(next) });
   if (next) loggedUser.set(fields);
+  // Who is awaited may have come by a link; nobody is at a kiosk, which has one window.
+  if (next?.user || isNewVisitor) chooseStore(KIV, isOfLink(next?.user));
   const { permanentLocalStorage: shared } = KIV;
-  const { sessionBehindLink } = shared.attributes;
-  const leaving = { sessionid, hasSignedOut: !departure.isAwaited, isAwaited: Boolean(isAwaited) };
-  const fate = next ? "goes" : sharedStoreAfter(leaving, shared.attributes);
-  if (fate === "goes") passSharedStore(KIV, next, { ...departure, isAwaited });
-  else if (fate === "goesBack") {
-    shared.set({ sessionid: sessionBehindLink, sessionBehindLink: undefined });
-    keepOwnCookie(KIV, sessionBehindLink);
-  }
+  const isLeft = !next && !isNewVisitor && isLeftToOthers(sessionid, Boolean(isAwaited), shared.attributes);
+  if (!isLeft) passSharedStore(KIV, next, { ...departure, isAwaited });
   // The platform has taken the cookie away with the session that has ended here, whichever it named.
   else if (sessionid && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
   keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);

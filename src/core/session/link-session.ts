@@ -1,17 +1,31 @@
 import { constants } from "../constants.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import type { SharedValues } from "./remembered.ts";
+import { StorageModel } from "./storage.ts";
 
 const modes: unknown[] = [constants.AUTH_MODE_KEZ111, constants.AUTH_MODE_FROM_PAYMENT];
 
-/** Whether it is a link of the clinic's that has signed in whom the platform names at the start. */
-export const isNamedByLink = ({ config }: Kiv): boolean =>
-  modes.includes((config.get("logged_user") as Partial<UserFields> | null | undefined)?.auth_mode);
+/** Whether a link of the clinic's has signed them in. */
+export const isOfLink = (user?: Partial<UserFields> | null): boolean => modes.includes(user?.auth_mode);
 
-export const isLinkSession = (KIV: Kiv): boolean => KIV.isFromKEZ111() || KIV.isFromAuthModePayment();
+export const storeOfLink = (KIV: Kiv): StorageModel<SharedValues> =>
+  new StorageModel({ id: `KIV.link.${KIV.getDbName()}`, type: "sessionStorage" });
 
-/** Nobody has opened this window by itself: it starts anew because somebody has signed in in another one. */
-export const hasGivenWay = (KIV: Kiv): boolean =>
-  KIV.localStorage.get("alert")?.phrase === "Somebody Else In Other Window";
+/**
+ * A session is the browser's, and all its windows share it, or a link's, which only its own window knows of: that one is
+ * kept in the window's store, and touches neither the cookie nor what the others share.
+ */
+export function chooseStore(KIV: Kiv, isLinks: boolean, ofLink?: StorageModel<SharedValues>): void {
+  if (isLinks === Boolean(KIV.browserStore)) return;
+  if (isLinks) {
+    KIV.browserStore = KIV.permanentLocalStorage;
+    KIV.permanentLocalStorage = ofLink ?? storeOfLink(KIV);
+  } else {
+    KIV.permanentLocalStorage.destroy();
+    KIV.permanentLocalStorage = browserStore(KIV);
+    KIV.browserStore = undefined;
+  }
+}
 
-/** They have followed a link, and may be about to pay there. */
-export const hasGivenWayToLink = (KIV: Kiv): boolean => hasGivenWay(KIV) && isLinkSession(KIV);
+/** What all windows share, whoever is signed in in this one. */
+export const browserStore = (KIV: Kiv): StorageModel<SharedValues> => KIV.browserStore ?? KIV.permanentLocalStorage;

@@ -48,7 +48,7 @@ export interface LoginModule {
     alert?: AlertOptions | null,
   ): Promise<boolean>;
   /** Goes on with a session of which no cookie has told the platform, as if its start answer had named it. */
-  resumeSession(sessionid: string): Promise<void>;
+  resumeSession(sessionid: string, credentials?: RequestCredentials): Promise<ResponseEnvelope>;
   /** The app restarts in the user's own language; false when it needs none. */
   switchLanguage(): boolean;
   /** `goOn` leads on whoever turns out to be the signed-in person, and no relative. */
@@ -154,7 +154,7 @@ export function loginModule(KIV: Kiv): LoginModule {
   });
 
   /** Nobody has pressed a button for an automatic one, and the start waits for its outcome whatever it is. */
-  async function ask(data: LoginData, isAutomatic: boolean): Promise<LoginAnswer> {
+  async function ask(data: LoginData, isAutomatic: boolean, credentials?: RequestCredentials): Promise<LoginAnswer> {
     const noAnswer: LoginAnswer = {
       result: "ERROR",
       msg: t("Something Went Wrong"),
@@ -163,7 +163,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     try {
       const request = {
         fetch_fn: "login",
-        ajax: { data: loginRequest(KIV, data), options: { method: "POST" as const } },
+        ajax: { data: loginRequest(KIV, data), options: { method: "POST" as const, credentials } },
         handlesNoAnswer: true,
         background: isAutomatic,
       };
@@ -272,9 +272,10 @@ export function loginModule(KIV: Kiv): LoginModule {
       return true;
     },
 
-    async resumeSession(sessionid) {
-      const answer = await ask({ sessionid }, true);
+    async resumeSession(sessionid, credentials) {
+      const answer = await ask({ sessionid }, true, credentials);
       if (answer.result === "OK") KIV.config.set({ sessionid: answer.sessionid, logged_user: userOf(answer) });
+      return answer;
     },
 
     async saveFamilyAfterLogin(relative, goOn) {

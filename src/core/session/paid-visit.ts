@@ -1,5 +1,6 @@
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, infoForNext } from "../page/commands.ts";
+import { browserStore } from "./link-session.ts";
 
 /** Names, in the address to which a provider leads back, how the payment has ended there and its key. */
 export const PAYMENT_END = "payment_end";
@@ -8,8 +9,8 @@ export const PAYMENT_END = "payment_end";
  * For somebody who comes back from a provider when their session is over, and would pay again. Anybody can write a link
  * that says so: it counts only for what was begun in this browser.
  */
-export function wordOfPayment({ permanentLocalStorage, querystring }: Kiv): AlertOptions | undefined {
-  const [, key = ""] = /^paid\/(.+)/.exec(querystring[PAYMENT_END] ?? "") ?? [];
-  const isBegun = permanentLocalStorage.get("payments_under_way")?.[key];
+export function wordOfPayment(KIV: Kiv): AlertOptions | undefined {
+  const [, key = ""] = /^paid\/(.+)/.exec(KIV.querystring[PAYMENT_END] ?? "") ?? [];
+  const isBegun = browserStore(KIV).get("payments_under_way")?.[key];
   return isBegun && infoForNext("Kiv Paid And Signed Out");
 }

@@ -145,8 +145,6 @@ export const untilSessionEnds = {
   sharedDocumentWay: form as Way,
   otpLoginTimestamp: form as number,
   OneTimeUserCountdownKillSession: form as number,
-  /** That of the clinic's link which has opened the session. */
-  openedByToken: form as string,
   // Of the patients of the clinic's staff.
   recentResUser: form as RecentPatient,
   newPatientForm: form as string,
@@ -199,12 +197,12 @@ export type WindowValues = OwnValues &
 
 /**
  * Of all windows of the browser (`KIV.permanentLocalStorage`): a session's. `userid` stays behind, since the device is
- * that person's until somebody else signs in.
+ * that person's until somebody else signs in. The window of a link keeps the same for itself (`link-session.ts`).
  */
 interface SessionValues {
   sessionid: string;
-  /** That of the same person, before they followed a link of the clinic's. */
-  sessionBehindLink: string;
+  /** That of the link which has opened the session of its window. */
+  linkToken: string;
   /** True, or the time at which the code was last sent. */
   loginCodePending: true | number;
   /** When somebody without an account has last begun anew, in whatever window. */
@@ -242,8 +240,6 @@ export const ofDevice = {
   userLastAccessVersion: form as string,
   forceMsg: form as string,
   lastRecacheTimestamp: form as number,
-  /** Seconds: when a link of the clinic's has last signed somebody in, or led them on into this browser. */
-  linkFollowedAt: form as number,
 };
 
 export type SharedValues = SessionValues & typeof untilSignOut & typeof untilNextPerson & typeof ofDevice;

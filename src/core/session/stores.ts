@@ -1,6 +1,6 @@
-import Cookies from "js-cookie";
 import type { Kiv } from "../kiv.ts";
 import { responseCache } from "../requests/response-cache.ts";
+import { dropCookies } from "./frame-session.ts";
 import { type Departure, handOver } from "./hand-over.ts";
 import type { LoginData } from "./login.ts";
 
@@ -22,8 +22,6 @@ export interface StoreMembers {
   /** Drops the kept answers of a function or REST path. */
   clearResponseCacheItemsByJsonFn(name: string): true;
 }
-
-const SESSION_COOKIES = ["sessionid", "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
 
 export function storeMembers(KIV: Kiv): StoreMembers {
   // A person may have an account at each clinic of the app.
@@ -61,7 +59,8 @@ export function storeMembers(KIV: Kiv): StoreMembers {
     },
     resetSessionCookies() {
       if (KIV.config.isMobileApp()) KIV.bridge.cookies.clear().catch(ignoreFailure);
-      else for (const name of SESSION_COOKIES) Cookies.remove(name, { path: "/" });
+      // A link's session has none: they are those of the other windows.
+      else if (!KIV.browserStore) dropCookies();
     },
     resetResponseCache() {
       responseCache.clear();

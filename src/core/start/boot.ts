@@ -25,7 +25,6 @@ import {
 import { infoForNext, showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
-import { hasGivenWayToLink } from "../session/link-session.ts";
 import { wordOfPayment } from "../session/paid-visit.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
@@ -113,11 +112,6 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
   } catch (failure) {
     KIV.log(failure);
     showFailedStart(KIV);
-    return;
-  }
-  if (hasGivenWayToLink(KIV)) {
-    KIV.localStorage.unset("alert");
-    showFailedStart(KIV, t("Link In Other Window"));
     return;
   }
   leaveOthersPage(KIV);

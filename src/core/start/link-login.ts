@@ -1,16 +1,16 @@
-import { empty, getTimestamp, isMobileApp } from "../../utilities/index.ts";
+import { empty, getTimestamp } from "../../utilities/index.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
-import { type Id, type ResponseEnvelope, readFields } from "../envelope.ts";
+import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { setWayBack, wayBack } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
 import { isWithoutCookies } from "../session/frame-session.ts";
-import { hasGivenWay, isLinkSession } from "../session/link-session.ts";
+import { chooseStore, isOfLink, storeOfLink } from "../session/link-session.ts";
 import { isSameVisitor } from "../session/same-visitor.ts";
 import { waitingRelative } from "../session/waiting-relative.ts";
 import { ownerName } from "../session/window-store.ts";
-import { showFailedStart } from "./failed-start.ts";
+import { showFailedStart, untilHeard } from "./failed-start.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
 function tokenLoginAddress(KIV: Kiv): string | undefined {
@@ -42,43 +42,38 @@ function nameOfAccount(KIV: Kiv): string {
   return escapeMarkup([fname, !KIV.isFromKEZ111() && lname].filter(Boolean).join(" "));
 }
 
-/** Signs in whoever the token of the page query stands for. False when the start must not go on. */
+/** Signs in whoever the token of the page query stands for, in this window alone. False when the start must not go on. */
 export async function loginByToken(KIV: Kiv): Promise<boolean> {
   const address = tokenLoginAddress(KIV);
   if (!address) return true;
   const { token } = KIV.querystring;
-  KIV.querystring.linkLedOn = String(getTimestamp());
-  // The clinic's page around a frame keeps the link in its address, and hands it over again with each reload.
-  if (KIV.isLoggedIn() && KIV.localStorage.get("openedByToken") === token) {
+  if (KIV.browserStore && KIV.isLoggedIn()) {
     dropFromAddress("token");
     return true;
   }
-  const store = KIV.permanentLocalStorage;
-  const before = ownerName(store.get("userid"));
-  // The link needs no code, and must not be a way around that of another window.
-  if (KIV.isLoginCodePending()) await KIV.LM.doLogout(true, null, true);
-  const sessionBehindLink = isLinkSession(KIV) ? store.get("sessionBehindLink") : KIV.getSessionid();
+  const before = ownerName(KIV.permanentLocalStorage.get("userid"));
   try {
-    const answer = (await (await fetch(address, { credentials: "include" })).json()) as ResponseEnvelope<
+    const answer = (await (await fetch(address, { credentials: "omit" })).json()) as ResponseEnvelope<
       Partial<User["attributes"]>
     >;
     readFields(answer);
     // It opens nothing a second time, and a reload would end in the refusal.
     dropFromAddress("token");
     if (answer.result === "OK" && answer.sessionid) {
-      const { session, auth_mode } = answer;
+      const { session, auth_mode = KIV.querystring.auth_mode } = answer;
       KIV.setSession(answer.sessionid, { ...answer.return, session, auth_mode, validated: getTimestamp() });
       // Its limits are those of any other session, and must be known for it to end on the screen.
       if (!session) KIV.getLoggedUser().extendSession().catch(KIV.log);
-      KIV.localStorage.set("openedByToken", token);
-      store.set("linkFollowedAt", Number(KIV.querystring.linkLedOn));
-      const isSame = before === ownerName(KIV.getLoggedUserId());
-      if (isSame) store.set({ sessionBehindLink });
+      KIV.permanentLocalStorage.set("linkToken", token);
       // Whoever was given the link by somebody else would take what it shows for their own, and pay with that one's card.
-      else if (before) {
+      if (before && before !== ownerName(KIV.getLoggedUserId())) {
         KIV.localStorage.set("alert", infoForNext("Kiv Link Made For", [nameOfAccount(KIV)]));
       }
-    } else await goOnWithoutLink(KIV);
+    } else {
+      // Its page is reached by signing in.
+      KIV.querystring.doLogin = "true";
+      KIV.localStorage.set("alert", infoForNext("Kiv Link Used Up"));
+    }
     return true;
   } catch {
     // The token is used up or unread, and the user has to open the link again.
@@ -95,63 +90,29 @@ const isReloadedFrame = (KIV: Kiv): boolean => {
 };
 
 /**
- * A link signs in once, for its own page and window. Its address stays in the browser's history, and whoever opens that,
- * or the app by itself, may be somebody else. A token that is still there signs in anew.
- *
- * Where the app itself leads on, perhaps to a window or a store that knows nothing of the link, `linkLedOn` tells when, in
- * seconds: back from a payment provider, and out of a frame. It does so once, and not for whom a later link has signed in.
+ * Goes on with the session that a link has opened in this window. Once it is over, its person is awaited there, unless
+ * somebody is signed in in the browser.
  */
-function isOfWindow(KIV: Kiv, userid: Id | undefined): boolean {
-  const { auth_mode } = KIV.querystring;
-  const hasOpened = KIV.localStorage.of(userid)?.has("openedByToken");
-  const ledOn = Number(KIV.querystring.linkLedOn);
-  const isLedOn = isSameVisitor(ledOn) && ledOn >= (KIV.permanentLocalStorage.get("linkFollowedAt") ?? 0);
-  return !empty(auth_mode) && (hasOpened || isLedOn || isReloadedFrame(KIV));
-}
-
-/**
- * Whom the link has signed in may be about to pay in its own window, or at a provider's page there, and stays signed in. In
- * this one there is nobody, or whoever had signed in before they followed the link for themselves. A kiosk and the phone
- * app have no other window; a frame without cookies could not tell this one from it.
- */
-export async function leaveToLinksWindow(KIV: Kiv): Promise<void> {
-  const { config, permanentLocalStorage } = KIV;
-  const { userid } = config.get("logged_user") as Partial<UserFields>;
-  if (KIV.isKioskKiv() || isMobileApp() || isWithoutCookies(KIV) || hasGivenWay(KIV) || isOfWindow(KIV, userid)) return;
+export async function resumeLinkSession(KIV: Kiv): Promise<void> {
+  const { config, querystring } = KIV;
+  const named = { sessionid: config.get("sessionid"), logged_user: config.get("logged_user") };
+  const store = await storeOfLink(KIV).fetch();
+  // Out of a frame, whose stores browsers keep apart from those of the page that takes its place.
+  const sessionid = store.get("sessionid") ?? querystring.linkSession;
+  dropFromAddress("linkSession");
+  const goOn = () => {
+    chooseStore(KIV, true, store);
+    KIV.getLoggedUser().set({ sessionid });
+  };
+  if (isOfLink(named.logged_user as Partial<UserFields>) && isReloadedFrame(KIV)) return goOn();
+  // The clinic's page around a frame keeps the link in its address, and hands it over again with each reload.
+  const isNew = !empty(querystring.token) && querystring.token !== store.get("linkToken");
+  if (isNew || !(sessionid || store.has("isAwaited"))) return store.destroy();
   config.unset("sessionid").unset("logged_user");
-  KIV.getLoggedUser().unset("sessionid");
-  const own = permanentLocalStorage.take("sessionBehindLink");
-  if (own) await KIV.LM.resumeSession(own);
-}
-
-export async function settleLinkSession(KIV: Kiv): Promise<void> {
-  const { auth_mode, token, linkLedOn } = KIV.querystring;
-  const isFollowed = !empty(token) && !empty(auth_mode);
-  if (!isFollowed && !isOfWindow(KIV, KIV.getLoggedUserId())) return leaveLinkSession(KIV);
-  if (!linkLedOn) return;
-  dropFromAddress("linkLedOn");
-  KIV.localStorage.set("openedByToken", linkLedOn);
-  KIV.permanentLocalStorage.set("linkFollowedAt", getTimestamp());
-}
-
-/** Whoever had signed in before they followed a link made for themselves goes on as before it. */
-async function leaveLinkSession(KIV: Kiv): Promise<void> {
-  const { config, permanentLocalStorage } = KIV;
-  const own = permanentLocalStorage.take("sessionBehindLink");
-  if (own) await KIV.LM.resumeSession(own);
-  const sessionid = config.get("sessionid") as string | undefined;
-  if (!sessionid) return void (await KIV.LM.doLogout(true, null, true));
-  KIV.setSession(sessionid, config.get("logged_user") as Partial<UserFields>);
-  config.unset("sessionid").unset("logged_user");
-  KIV.startCountdownKillSession();
-}
-
-/** Its page is reached by signing in. */
-async function goOnWithoutLink(KIV: Kiv): Promise<void> {
-  // That of an earlier link may be another person's.
-  if (isLinkSession(KIV)) await leaveLinkSession(KIV);
-  KIV.querystring.doLogin = "true";
-  KIV.localStorage.set("alert", infoForNext("Kiv Link Used Up"));
+  if (sessionid) await untilHeard(KIV, () => KIV.LM.resumeSession(sessionid, "omit"));
+  if (config.has("sessionid") || empty(named.sessionid)) return goOn();
+  config.set(named);
+  store.destroy();
 }
 
 /** After the sign-in the person comes to the page that the address names. */

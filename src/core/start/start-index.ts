@@ -34,8 +34,9 @@ function addressInPlaceOfParent(KIV: Kiv): string {
   const { parent_location, __utmz, ...query } = queryToPassOn(KIV);
   const base = `${KIV.config.getRightProtocol()}://${pageGlobals().hostname}/kiv/index.php`;
   // Browsers keep the cookies of a frame apart from those of the page that takes its place.
-  const { sessionid } = KIV.querystring;
-  const session = sessionid && sessionid === KIV.getSessionid() ? { sessionid } : {};
+  const sessionid = KIV.getSessionid();
+  const isNamed = sessionid && sessionid === KIV.querystring.sessionid;
+  const session = KIV.browserStore ? { linkSession: sessionid } : isNamed && { sessionid };
   return `${base}?${encodeFormData({ ...query, ...session, kivIframeReturnPage: parent_location })}`;
 }
 

@@ -6,6 +6,8 @@ import type { ResponseEnvelope } from "../envelope.ts";
 import type { PendingLink } from "../kiv.ts";
 import { answerCheckMembers } from "../requests/answer-check.ts";
 import { createTransport } from "../requests/transport.ts";
+import { browserStore } from "../session/link-session.ts";
+import type { SharedValues } from "../session/remembered.ts";
 import { sessionKiv } from "../session/session-testing.ts";
 import type { Sections } from "../session/window-store.ts";
 import { startMembers } from "./start.ts";
@@ -26,6 +28,8 @@ interface Situation {
   permanent?: Record<string, unknown>;
   /** What this window has stored before, and for whom. */
   here?: Sections["here"];
+  /** What it has kept of a link's session. */
+  link?: Partial<SharedValues>;
   /** The same from an earlier version, for a visitor. */
   older?: Record<string, unknown>;
   /** The centre chosen on an earlier visit. */
@@ -46,7 +50,7 @@ beforeEach(() => {
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
 async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
-  const { token, login, permanent, here, older, chosen, members } = situation;
+  const { token, login, permanent, here, link, older, chosen, members } = situation;
   const { KIV, sent, changePage } = sessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
@@ -72,6 +76,7 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   Backbone.ajax = createTransport(KIV) as never;
   if (permanent) localStorage.setItem("KIV.permanent.demo", JSON.stringify(permanent));
   if (here) sessionStorage.setItem("KIV.demo", JSON.stringify({ here }));
+  if (link) sessionStorage.setItem("KIV.link.demo", JSON.stringify(link));
   if (older) sessionStorage.setItem("KIV.demo.guest", JSON.stringify(older));
   if (chosen) localStorage.setItem("selectedInstance", chosen);
 
@@ -86,9 +91,6 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
 describe("the session after a reload", () => {
   const stored = { sessionid: "s1" };
   const ofLink = ok({ sessionid: "s1", logged_user: person({ auth_mode: "from_kez111" }) });
-  const opened = { here: { owner: "7", values: { openedByToken: "t" } } };
-  const minutesAgo = (minutes: number) => String(Date.now() / 1000 - 60 * minutes);
-  const backFromProvider = (minutes: number) => ({ auth_mode: "from_payment", linkLedOn: minutesAgo(minutes) });
 
   test.each<[string, Situation, string | undefined, string | undefined]>([
     ["ends when the platform does not know it", { permanent: stored }, undefined, undefined],
@@ -100,32 +102,6 @@ describe("the session after a reload", () => {
       "Ana",
     ],
     ["cannot be made up by the address", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
-    [
-      "of a link ends at a kiosk without it",
-      { permanent: stored, query: { kiosk: "7" }, start: ofLink },
-      undefined,
-      undefined,
-    ],
-    ["of a link goes on with it", { query: { auth_mode: "from_kez111" }, start: ofLink, ...opened }, "s1", "Ana"],
-    [
-      "of a link goes on in the window to which a bank leads",
-      { query: backFromProvider(9), start: ofLink },
-      "s1",
-      "Ana",
-    ],
-    ["of a link ends where that is opened later", { query: backFromProvider(31), start: ofLink }, undefined, undefined],
-    [
-      "of a link is not that of a payment before it",
-      { query: backFromProvider(9), start: ofLink, permanent: { linkFollowedAt: Number(minutesAgo(8)) } },
-      undefined,
-      undefined,
-    ],
-    [
-      "of a link that is over gives way to its person's own",
-      { permanent: { ...stored, userid: 7, sessionBehindLink: "own" }, login: { ...ok(person()), sessionid: "own" } },
-      "own",
-      "Ana",
-    ],
   ])("%s", async (_, situation, sessionid, fname) => {
     const { KIV, hasStarted } = await start(situation);
     expect([hasStarted, KIV.getSessionid(), KIV.getLoggedUserData()?.fname]).toEqual([true, sessionid, fname]);
@@ -133,19 +109,35 @@ describe("the session after a reload", () => {
     expect([KIV.config.has("sessionid"), KIV.config.has("logged_user")]).toEqual([false, false]);
   });
 
-  test.each<[string, Record<string, string>, string]>([
-    ["the app", {}, "navigate"],
-    ["its address", { auth_mode: "from_kez111" }, "navigate"],
-    ["its address, and loads it anew", { auth_mode: "from_kez111" }, "reload"],
-  ])("of a link stays in its own window where another one opens %s", async (_, query, type) => {
-    const entries = vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type } as never]);
-    const searchObjects = [{ activityTitle: "Eyes" }];
-    const here = { owner: "", values: { searchObjects } };
-    const { KIV } = await start({ permanent: { ...stored, userid: 7 }, query, start: ofLink, here });
-    entries.mockRestore();
-    expect([KIV.getSessionid(), KIV.getLoggedUserData()]).toEqual([undefined, undefined]);
-    expect(KIV.permanentLocalStorage.get("sessionid")).toBe("s1");
-    expect(KIV.localStorage.get("searchObjects")).toEqual(searchObjects);
+  const atLink = { auth_mode: "from_kez111" };
+  const link = { linkToken: "t", userid: 7, sessionid: "of the link" };
+  const known = { ...ok(person(atLink)), sessionid: "of the link" };
+  const refused: Answer = { result: "ERROR" };
+  const petra = ok({ sessionid: "s1", logged_user: person({ userid: "17", fname: "Petra" }) });
+  test.each<[string, Situation, string | undefined]>([
+    ["goes on there", { link, query: atLink, login: known }, "of the link"],
+    ["goes on there beside another person", { link, query: atLink, login: known, start: petra }, "of the link"],
+    [
+      "goes on where its address is handed over again",
+      { link, query: { ...atLink, token: "t" }, login: known },
+      "of the link",
+    ],
+    ["gives way to another link", { link, query: { ...atLink, token: "u" }, login: known, token: refused }, undefined],
+    ["goes on out of a frame", { query: { ...atLink, linkSession: "of the link" }, login: known }, "of the link"],
+    ["is over, and its person awaited", { link, query: atLink, login: refused }, undefined],
+    ["is over, and another person goes on", { link, query: atLink, login: refused, start: petra }, "s1"],
+    ["ends where the app itself is opened", { link, login: known, start: petra }, "s1"],
+    ["is in no other one that opens its address", { query: atLink, login: known, start: petra }, "s1"],
+    ["is nobody's where a cookie names it", { query: atLink, start: ofLink }, undefined],
+    ["is nobody's where a cookie names it at a kiosk", { query: { kiosk: "7" }, start: ofLink }, undefined],
+  ])("of a link's window %s", async (_, situation, sessionid) => {
+    const isBrowsers = Boolean(situation.start);
+    const permanent = isBrowsers ? { ...stored, userid: 17 } : {};
+    const here = { owner: situation.link ? "7" : "", values: {} };
+    const { KIV } = await start({ ...situation, permanent, here });
+    expect(KIV.getSessionid()).toBe(sessionid);
+    expect(browserStore(KIV).get("sessionid")).toBe(situation.start === petra ? "s1" : undefined);
+    expect(KIV.localStorage.awaits).toBe(situation.login === refused && !isBrowsers ? "7" : "");
   });
 
   test("of a link goes on when a frame without stores is turned", async () => {
@@ -225,7 +217,7 @@ describe("a token in the address", () => {
 
   test.each<[string, Partial<UserFields>, string | undefined]>([
     ["an ordinary session goes on", {}, "s1"],
-    ["that of another link ends", { auth_mode: "from_kez111" }, undefined],
+    ["a link's that a cookie names does not", { auth_mode: "from_kez111" }, undefined],
   ])("that is used up says so: %s", async (_, fields, sessionid) => {
     const { hasStarted, KIV } = await start({
       query: login("from_payment"),
@@ -234,20 +226,6 @@ describe("a token in the address", () => {
     });
     expect([hasStarted, KIV.getSessionid()]).toEqual([true, sessionid]);
     expect(KIV.localStorage.get("alert")?.phrase).toBe("Kiv Link Used Up");
-  });
-
-  test.each([
-    ["that has opened the session is not asked for again by a reload", "a&b", 1],
-    ["of another link is", "c", 2],
-  ])("%s", async (_, openedByToken, requests) => {
-    const { addresses, KIV } = await start({
-      query: login("from_payment"),
-      token: { result: "ERROR" },
-      start: ok({ sessionid: "s1", logged_user: person({ auth_mode: "from_payment" }) }),
-      permanent: { sessionid: "s1", userid: "7" },
-      here: { owner: "7", values: { openedByToken } },
-    });
-    expect([addresses.length, KIV.getSessionid()]).toEqual([requests, requests === 1 ? "s1" : undefined]);
   });
 
   test("gives way to a sign-on session", async () => {

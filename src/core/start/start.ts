@@ -18,7 +18,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { takeDraftsBack } from "../session/drafts.ts";
 import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
 import { personOfDevice } from "../session/hand-over.ts";
-import { hasGivenWayToLink, isLinkSession, isNamedByLink } from "../session/link-session.ts";
+import { isOfLink, storeOfLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
@@ -169,10 +169,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const isVisitor = !KIV.isLoggedIn();
     const mayBeOther = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
     if (mayBeOther) (await KIV.retryLoad(loadLinkLogin)).tellWhoComes(KIV);
-    if (isNamedByLink(KIV)) await (await KIV.retryLoad(loadLinkLogin)).leaveToLinksWindow(KIV);
     settleSession(loginData);
-    if (hasGivenWayToLink(KIV)) return KIV.config;
-    if (isLinkSession(KIV)) await (await KIV.retryLoad(loadLinkLogin)).settleLinkSession(KIV);
     if (!(await runPendingLogin(loginData))) return neverSettles();
     if (isVisitor && KIV.isLoggedIn()) KIV.request("prescription:settle");
     return KIV.config;
@@ -271,11 +268,14 @@ export function startMembers(KIV: Kiv): StartMembers {
     }
   }
 
-  /** Without its cookie, or with that of a link that is over, the platform may know the session all the same. */
+  /** Without its cookie the platform may know the session all the same. */
   async function resumeSession(): Promise<void> {
-    const { config, querystring, permanentLocalStorage: store } = KIV;
+    const { config, querystring } = KIV;
+    if (querystring.auth_mode) await (await KIV.retryLoad(loadLinkLogin)).resumeLinkSession(KIV);
+    // Whoever opens the app by itself where a link was may be somebody else.
+    else storeOfLink(KIV).destroy();
     if (!empty(config.get("sessionid"))) return;
-    const own = goesOn && isWithoutCookies(KIV) ? KIV.getSessionid() : store.get("sessionBehindLink");
+    const own = goesOn && isWithoutCookies(KIV) ? KIV.getSessionid() : undefined;
     const sessionid = querystring.sessionid || keptFrameSession(KIV) || own;
     if (sessionid) await KIV.LM.resumeSession(sessionid);
   }
@@ -286,7 +286,8 @@ export function startMembers(KIV: Kiv): StartMembers {
     const user = KIV.config.get("logged_user") as StartAnswer["logged_user"];
     const { owner } = KIV.localStorage;
     KIV.localStorage.forgetOthers(personOfDevice(KIV));
-    if (empty(sessionid) || empty(user)) {
+    // That of a link is good for its own window, whatever names it here.
+    if (empty(sessionid) || empty(user) || (isOfLink(user) && !KIV.browserStore)) {
       // The phone app signs in again with what it has kept; only a refusal takes that away.
       const keepsLoginData = Boolean(loginData);
       // In a window that has just been opened, too: the others keep what their person was doing.

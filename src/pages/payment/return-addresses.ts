@@ -2,12 +2,10 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leavePageFor } from "../../core/navigation/leave-page.ts";
 import { pageAround } from "../../core/navigation/parent-frame.ts";
-import { isLinkSession } from "../../core/session/link-session.ts";
 import { PAYMENT_END } from "../../core/session/paid-visit.ts";
 import { t } from "../../phrases/translator.ts";
 import { addressForOthers } from "../../services/way-back-address.ts";
 import { isAppScheme, isWebAddress } from "../../utilities/app-scheme.ts";
-import { getTimestamp } from "../../utilities/clock.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { PaymentKind } from "./model.ts";
 
@@ -119,7 +117,5 @@ export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): str
   const address = new URL(isWebAddress(parent) ? addressForOthers(parent) : own());
   // The page around the app builds it anew, and has not heard which language was chosen there.
   if (!empty(KIV.querystring.lang)) address.searchParams.set("lang", KIV.querystring.lang ?? "");
-  // A bank's app may lead back into another window.
-  if (isLinkSession(KIV)) address.searchParams.set("linkLedOn", String(getTimestamp()));
   return address.href;
 }
