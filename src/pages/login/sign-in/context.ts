@@ -45,6 +45,8 @@ export interface SignInParameters {
 export function panelTitleKey({ page, route }: PageRoute, allowsFamilies: boolean): string {
   const forFamilies = (key: string) => (allowsFamilies ? `${key} Family Member` : key);
   if (page && route) {
+    // A request to the clinic.
+    if (/^(\w+\/)?deferred\b/.test(route)) return "Kiv Login Deferred";
     const isCancelling = route.includes("cancel");
     if (page === "availabilities") return forFamilies("Kiv Login Panel Book Tab");
     if (page === "reservations") return forFamilies(`Kiv Login Panel ${isCancelling ? "Cancel" : "Reservations"} Tab`);

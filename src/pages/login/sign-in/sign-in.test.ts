@@ -169,6 +169,14 @@ test.each([
   expect(panelTitleKey({ page, route }, true)).toBe(`${key} Family Member`);
 });
 
+test.each([
+  ["availabilities", "deferred/query/a%3D1"],
+  ["availabilities", "availabilities/deferred/query/a%3D1"],
+  ["search", "deferred"],
+])("whoever asks the clinic to contact them signs in for that (%s, %s)", (page, route) => {
+  expect(panelTitleKey({ page, route }, true)).toBe("Kiv Login Deferred");
+});
+
 test("registering and recovering need the clinic's messages", () => {
   const config = { isAllowedGuestRegistration: () => true };
   const off = opened({ config, settings: { notify: 0 } });

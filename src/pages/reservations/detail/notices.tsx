@@ -3,13 +3,22 @@ import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPaymentPolicyVisible } from "../../../records/reservation-notices.ts";
-import { isPaymentTaken, isReservationCancelled } from "../../../records/reservation-status.ts";
+import {
+  isOnSiteReservation,
+  isPatientExpected,
+  isPaymentTaken,
+  isReservationCancelled,
+  isVisitPast,
+} from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
 
 const isCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
 
-function certification(KIV: Kiv): string {
+/** Nobody brings a document to a visit by telephone, or to one that is over. */
+function certification(KIV: Kiv, reservation: ReservationFields): string {
+  const isExpected = isPatientExpected(reservation) && !isVisitPast(KIV, reservation);
+  if (!isOnSiteReservation(reservation) || !isExpected) return "";
   const mayCheckIn = ["view", "submit"].every((action) => KIV.config.isExternalUserAllowed(KIV, "checkin", action));
   return isCertified(KIV) || mayCheckIn ? "" : t("KIV No Certified User Banner Print");
 }
@@ -43,7 +52,7 @@ export function Notices({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const notices = [
     { text: isReservationCancelled(reservation) ? moneyAdvice(KIV, reservation) : "", onClick: undefined },
-    { text: certification(KIV), onClick: undefined },
+    { text: certification(KIV, reservation), onClick: undefined },
     {
       text: asksForPaymentMethod(KIV, reservation) ? t("Add Payment Method Banner") : "",
       onClick: () => KIV.changePage("profile", "profile/payment_method"),
