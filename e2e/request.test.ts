@@ -59,7 +59,7 @@ test.each(sizes)("on %s a patient asks for an appointment of a relative", async 
   await page.getByText("Your request has been sent").waitFor();
   await page.waitForURL(/#search/);
   expect(requests()).toMatchObject([
-    { activityid: "303", requested_for_userid: "1002", custom_0: "No", phone: "+39 333 1", communication_phone: "2" },
+    { activityid: "303", requested_for_userid: "1002", custom_0: "No", phone: "+393331", communication_phone: "2" },
   ]);
 
   // Above the next free times it would be taken for that visit.

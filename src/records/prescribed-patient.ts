@@ -1,6 +1,7 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { hasNumber, type IdentityDocument, ownDocument, plainCode } from "./prescription-search.ts";
+import { plainCode } from "../utilities/text.ts";
+import { hasNumber, type IdentityDocument, ownDocument } from "./prescription-search.ts";
 import { lookUpUser } from "./user-requests.ts";
 
 /** The platform need not tell the numbers of relatives with the patient's own record. */

@@ -1,13 +1,13 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { plainCode } from "../utilities/text.ts";
 import {
   hasNumber,
   isBooked,
   ownDocument,
   type PrescribedActivity,
   type PrescriptionSearch,
-  plainCode,
   prescriptionSearch,
   setPrescriptionSearch,
 } from "./prescription-search.ts";

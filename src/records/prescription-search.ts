@@ -3,6 +3,7 @@ import type { Flag, Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
+import { plainCode } from "../utilities/text.ts";
 import type { ActivityFields } from "./catalogue.ts";
 import type { UserFields } from "./user-fields.ts";
 
@@ -22,12 +23,6 @@ export interface PrescriptionSearch {
   activityid?: Id | null;
   activities?: PrescribedActivity[];
 }
-
-/** Codes and identity numbers are printed in capitals, and in groups. */
-export const plainCode = (text: unknown): string =>
-  String(text ?? "")
-    .replace(/\s+/g, "")
-    .toUpperCase();
 
 export type IdentityDocument = Pick<UserFields, "idnumber" | "idtype">;
 

@@ -1,4 +1,5 @@
 import { hasCountryCode, readPhoneNumber } from "./phone-number.ts";
+import { plainCode } from "./text.ts";
 
 /**
  * The form in which a person's data go to the clinic, from wherever they are typed: written in two ways, they would make
@@ -11,8 +12,6 @@ export const writtenName = (typed: string): string =>
     .replace(/[\u2018\u2019\u02bc\u00b4\u2032`]/g, "'")
     .replace(/\s+/g, " ")
     .trim();
-
-export const writtenDocument = (typed: string): string => typed.replace(/\s+/g, "").toUpperCase();
 
 /** No number within a country is as long as this and begins with its code; in Brazil an area is called like the country. */
 const lengthWithCode = (code: string) => (code === "55" ? 12 : 11);
@@ -34,7 +33,7 @@ const NUMBERS = ["phone", "hometel", "otherphone"];
 export function writtenAnswer(name: string, typed: string, prefix: string | undefined): string {
   if (NUMBERS.includes(name)) return writtenPhone(typed, prefix);
   if (NAMES.includes(name)) return writtenName(typed);
-  return name === "idnumber" ? writtenDocument(typed) : typed.trim();
+  return name === "idnumber" ? plainCode(typed) : typed.trim();
 }
 
 const DATE = /^\d{1,2}([ -])\d{1,2}\1(\d{4}|\d{2})$/;

@@ -19,6 +19,12 @@ export function addSlashes(text: string): string {
   return text === "undefined" ? "" : text;
 }
 
+/** Codes and identity numbers are printed in capitals, and in groups. */
+export const plainCode = (text: unknown): string =>
+  String(text ?? "")
+    .replace(/\s+/g, "")
+    .toUpperCase();
+
 /** For text that a pattern is to find as it stands. */
 export const escapePattern = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 

@@ -53,7 +53,10 @@ function SearchField(props: PatientSearchFieldProps) {
   const [takesFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && isFocusFree());
   const isSearched = text.length >= LEAST_LETTERS;
   // Whoever types on and presses Enter must not get somebody who was found for fewer letters.
-  const isListed = open && isSearched && !selectedUser && patients.searched === text;
+  const isAnswered = isSearched && !selectedUser && patients.searched === text;
+  // In the page, not over it: what to do next stands below, such as registering the patient.
+  const isNobody = isAnswered && patients.status !== ApiStatus.pending && (patients.error || !patients.data.length);
+  const isListed = open && isAnswered && patients.data.length > 0 && !patients.error;
   const isFixed = !empty(KIV.querystring.userid);
   const field = () => row?.querySelector("input");
   const clickedFor = useRef<PatientSearchRow>(null);
@@ -149,11 +152,21 @@ function SearchField(props: PatientSearchFieldProps) {
         }}
       />
       <span className="qv-visually-hidden" role="status">
-        {isListed && !patients.error && patients.data.length > 0 && t("Kiv Patients Found", [patients.data.length])}
+        {isListed && t("Kiv Patients Found", [patients.data.length])}
       </span>
       <UiPopover open={isListed} anchorEl={row} sameWidthOfAnchor maxHeight="min(50vh, 24rem)">
-        <Results patients={patients} searched={text} nobody={noResultPlaceholder} onChoose={choose} />
+        <Results patients={patients} searched={text} onChoose={choose} />
       </UiPopover>
+      {isNobody && (
+        <div role="status" className="ui-patient-search__nobody">
+          {patients.error ? (
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+            <UiText color="danger" dangerouslySetInnerHTML={patients.error} />
+          ) : (
+            <UiText>{noResultPlaceholder}</UiText>
+          )}
+        </div>
+      )}
     </div>
   );
 }
@@ -161,21 +174,12 @@ function SearchField(props: PatientSearchFieldProps) {
 interface ResultsProps {
   patients: PatientSearchState["patients"];
   searched: string;
-  nobody: string;
   onChoose: (patient: PatientSearchState["patients"]["data"][number]) => void;
 }
 
-function Results({ patients: { data, error }, searched, nobody, onChoose }: ResultsProps) {
+function Results({ patients: { data }, searched, onChoose }: ResultsProps) {
   const { drawn, isWhole, endRef } = usePortions(data, PORTION);
 
-  if (error || !data.length) {
-    return (
-      <div role="status">
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-        {error ? <UiText color="danger" dangerouslySetInnerHTML={error} /> : <UiText>{nobody}</UiText>}
-      </div>
-    );
-  }
   return (
     <>
       {drawn.map((patient, at) => (

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { Region, View } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { plainCode } from "../../utilities/text.ts";
 import "./downloads.css";
 import "./downloads.hbs";
 import "./downloads-request.hbs";
@@ -67,7 +68,7 @@ export class Downloads extends View {
       empty(user_idnumber) && t("Idnumber incorrect form"),
     ].find(Boolean);
     if (missing) this.KIV.execute("KIV:alert", { type: "danger", msg: missing });
-    else asking.trigger("request:click", { description, user_idnumber });
+    else asking.trigger("request:click", { description, user_idnumber: plainCode(user_idnumber) });
   }
 }
 

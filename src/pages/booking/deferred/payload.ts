@@ -1,6 +1,7 @@
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { writtenPhone } from "../../../utilities/person-data.ts";
 import type { BookableUser } from "../../../visit/store/index.ts";
 import type { FieldSet, RequestField } from "./fields.ts";
 
@@ -23,6 +24,8 @@ export function buildDeferredRequestPayload(
   contacts: FieldSet,
   person: BookableUser,
   hasFile: (key: string) => boolean = () => false,
+  /** The clinic's. */
+  prefix?: string,
 ): Record<string, unknown> {
   const { communication_email: email, communication_phone: phone } = contacts;
   // What is left empty may be known from the search.
@@ -34,7 +37,7 @@ export function buildDeferredRequestPayload(
     communication_email: flagOf(email),
     email: textOf(email),
     communication_phone: flagOf(phone),
-    phone: textOf(phone),
+    phone: writtenPhone(String(textOf(phone) ?? ""), prefix),
     ...Object.fromEntries(Object.entries(custom).map(([key, field]) => [key, answerOf(field, hasFile(key))])),
   };
 }

@@ -137,6 +137,7 @@ export const bookDeferred =
       communicationFields,
       person,
       (key) => filesOf(state, key).length > 0,
+      KIV.config.getInstanceConfig("defaultPrefix"),
     );
     // While it is under way it is not stored: coming back must not send it again.
     const forget = () => {

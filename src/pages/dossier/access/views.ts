@@ -3,6 +3,7 @@ import { focusFirstField } from "../../../health-record/first-field.ts";
 import { relativeName } from "../../../health-record/outcomes.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
+import { plainCode } from "../../../utilities/text.ts";
 import { offerBack, routes } from "../app.ts";
 import { keepDigits, RecordView } from "../record-view.ts";
 import "./dossier-auth-privacy.hbs";
@@ -88,7 +89,7 @@ export class TwoFactor extends AccessForm {
       return;
     }
     this.KIV.execute("KIV:clearAlert");
-    const data = { user_idnumber: this.read("idnumber"), episode_legacyid: this.read("legacyid") };
+    const data = { user_idnumber: plainCode(this.read("idnumber")), episode_legacyid: this.read("legacyid") };
     this.trigger("dossier:twofactor:submit", data);
   }
 }

@@ -158,7 +158,7 @@ function ForgotInitialView({ given }: { given?: string }) {
           {t("Register")}
         </UiButton>
       )}
-      {isUnknown && validator.lacksCountryCode(name) && <Line>{t("Kiv Number Without Country")}</Line>}
+      {isUnknown && validator.lacksCountryCode(name) && <Line>{t("Kiv Number From Abroad")}</Line>}
       {isUnknown && <Line>{t("Kiv Forgot Contact Changed")}</Line>}
     </ScreenCard>
   );

@@ -85,7 +85,7 @@ test("a refusal is told on the form and keeps what was typed", async () => {
   expect([isShown("login-alert-div"), isShown("login-alert-div-custom")]).toEqual([true, false]);
   expect(field("password")?.getAttribute("aria-describedby")).toBe("login-alert-div");
   expect(field("password")?.value).toBe("wrong");
-  const hint = "Kiv Number Without Country";
+  const hint = "Kiv Number From Abroad";
   expect(view.find("#login-alert-div")?.textContent).not.toContain(hint);
   submit({ user: "0170 1234567", password: "wrong" });
   view.trigger("form:data:invalid", { result: "OK" });

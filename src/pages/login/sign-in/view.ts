@@ -153,9 +153,7 @@ class SignInView extends View {
     const refusal = this.find("#login-alert-div");
     if (refusal) {
       const isNumber = validator.lacksCountryCode(this.userField?.value ?? "");
-      refusal.textContent = [t("Incorrect login"), isNumber && t("Kiv Number Without Country")]
-        .filter(Boolean)
-        .join(" ");
+      refusal.textContent = [t("Incorrect login"), isNumber && t("Kiv Number From Abroad")].filter(Boolean).join(" ");
     }
     KIV.TM.hide(this.findAll("#login-alert-div, #login-alert-div-custom"));
     KIV.TM.show(this.find(`#${shown}`));

@@ -4,6 +4,7 @@ import { UiButton, UiFormField, UiSpinner, UiText, UiTextInput, useKiv } from ".
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { writtenAnswer } from "../../../utilities/person-data.ts";
 import { FetchFailure, Markup } from "../frame.tsx";
 import { DossierUserSelector } from "../record/user-selector.tsx";
 import { currentUser, useDossier, useDossierDispatch } from "../store.ts";
@@ -63,7 +64,8 @@ function IdentityForm() {
 
   const submit = async () => {
     setIsChecking(true);
-    await dispatch(checkTwoFactor(KIV, { userIdNumber: value, episodeLegacyId: resultId }));
+    const userIdNumber = datum?.value || writtenAnswer(datum?.key ?? "", value, undefined);
+    await dispatch(checkTwoFactor(KIV, { userIdNumber, episodeLegacyId: resultId }));
     setIsChecking(false);
   };
   if (hasFailed) return <FetchFailure reason={t("Something Went Wrong")} onRetry={load} />;

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { plainCode } from "../../../records/prescription-search.ts";
+import { plainCode } from "../../../utilities/text.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch } from "../store/context.ts";
 import { snapshot } from "../store/route.ts";

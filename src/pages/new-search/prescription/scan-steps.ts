@@ -1,5 +1,5 @@
 import { phraseKeys } from "../../../phrases/translator.ts";
-import { plainCode } from "../../../records/prescription-search.ts";
+import { plainCode } from "../../../utilities/text.ts";
 
 /** A prescription's code is printed as one barcode, or as two that follow each other. */
 const CODE_LENGTH = 15;

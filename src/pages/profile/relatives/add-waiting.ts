@@ -46,7 +46,7 @@ export async function addWaitingRelative(KIV: Kiv, relative: Relative, goOn: () 
     const alert = { type: "warning" as const, msg: t("Kiv Relative Of Another Account") };
     return KIV.goToAnchorPage(alert, KIV.getFirstActivePage().page);
   }
-  const isTheirOwn = await isHolder(KIV, holder, relative);
+  const isTheirOwn = await isHolder(KIV, relative);
   if (isTheirOwn) {
     keepTyped(KIV, KIV.getLoggedUserId() ?? "", relative);
     return goOn();

@@ -27,12 +27,16 @@ function haveOtherBirthdays(one: UserFields, other: UserFields): boolean {
   return !empty(day) && !empty(otherDay) && day !== otherDay;
 }
 
-/** A father and his son may have one name. Nothing when the holder doesn't say. */
-export async function isHolder(KIV: Kiv, holder: UserFields, typed: UserFields): Promise<boolean | undefined> {
+/**
+ * A father and his son may have one name. Nothing when the holder doesn't say. Whoever wanted an account of their own is
+ * taken for the holder unless the birthday is another one; whoever adds to their family is always asked.
+ */
+export async function isHolder(KIV: Kiv, typed: UserFields, isAdding = false): Promise<boolean | undefined> {
+  const holder = KIV.getLoggedUserData() ?? {};
   if (!hasSameName(holder, typed)) return false;
-  if (!haveOtherBirthdays(holder, typed)) return true;
+  if (!isAdding && !haveOtherBirthdays(holder, typed)) return true;
   const name = escapeMarkup(fullName(typed).trim());
-  const choice = await askQuestion(KIV, t("Kiv Holder Namesake", [name, escapeMarkup(typed.birthday)]), [
+  const choice = await askQuestion(KIV, t("Kiv Holder Namesake", [name]), [
     { action: "other", label: t("Kiv Relative Other", [name]) },
     { action: "same", label: t("Kiv Holder Same") },
   ]);

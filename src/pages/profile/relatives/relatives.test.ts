@@ -154,13 +154,15 @@ it("a relative whose name was corrected after a lost answer is the same, somebod
 });
 
 it.each([
-  ["same", [], "5"],
-  ["other", [post], undefined],
-  [undefined, [], undefined],
-])("somebody of a name that the family has is added only when it is '%s'", async (answer, calls, opened) => {
+  ["same", "Leo", [], "5"],
+  ["other", "Leo", [post], undefined],
+  [undefined, "Leo", [], undefined],
+  ["same", "Ana", [], "list"],
+  ["other", "Ana", [post], undefined],
+])("who is '%s' as %s of the family is added only as somebody else", async (answer, fname, calls, opened) => {
   openChanges.clear();
   const { KIV, signIn } = sessionKiv();
-  signIn({ parents: {} });
+  signIn({ fname: "Ana", lname: "Ruiz", parents: {} });
   const made: string[] = [];
   KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
     if (ajax.options.method !== "GET") made.push(`${ajax.options.method} ${searchPath}`);
@@ -175,9 +177,11 @@ it.each([
   let edited: string | undefined;
   KIV.on("profile:family:edit", (id) => {
     edited = String(id);
+  }).on("profile:family:list", () => {
+    edited = "list";
   });
   const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
-  const values = { fname: "Leo", lname: "Ruiz", privacy: true };
+  const values = { fname, lname: "Ruiz", privacy: true };
   await saveRelative(KIV, undefined, { values, changes: {} }, form);
   expect([made, edited]).toEqual([calls, opened]);
 });

@@ -15,7 +15,7 @@ import { askQuestion } from "../question/index.ts";
 import { changesOf, saveChanges, sendRecord, showRefusal } from "../saving.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { asWritten, newRelative, relativeInLedger, removedRelative } from "./changes.ts";
-import { findInFamily, keepTyped } from "./namesakes.ts";
+import { findInFamily, isHolder, keepTyped } from "./namesakes.ts";
 import { awaitedReturn } from "./return.ts";
 
 /** Whoever has gone elsewhere meanwhile stays there, and only hears of it. */
@@ -75,12 +75,15 @@ async function isSamePerson(KIV: Kiv, before: string, now: string): Promise<bool
 
 /** Whether the holder has been led on with somebody who was in the family before, or has yet to say who is meant. */
 async function isKnownAlready(KIV: Kiv, relative: UserFields, form: FormHandle): Promise<boolean> {
-  const known = await findInFamily(KIV, relative);
+  const isOwn = await isHolder(KIV, relative, true);
+  if (isOwn === undefined) return true;
+  const known = isOwn ? String(KIV.getLoggedUserId()) : await findInFamily(KIV, relative);
   if (!known) return known === undefined;
   form.markSaved();
   keepTyped(KIV, known, relative);
   const goOn = awaitedReturn(KIV);
   if (goOn) goOn(known);
+  else if (isOwn) KIV.trigger("profile:family:list");
   else KIV.trigger("profile:family:edit", known);
   return true;
 }

@@ -4,8 +4,8 @@ import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isAbroad, isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
-import { writtenDocument } from "../../../utilities/person-data.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
+import { plainCode } from "../../../utilities/text.ts";
 import { birthdayProblem, FULL_DATE } from "./birthday.ts";
 import { isEmailAddress } from "./email.ts";
 
@@ -65,7 +65,7 @@ const TAX_CODE = /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V
 function documentError({ config }: Kiv, number: string, idtype: unknown): string | undefined {
   const isTaxCode = Number(idtype) === NATIONAL_DOCUMENT && config.getInstanceConfig("defaultPrefix") === "+39";
   const hasOthers = Object.keys(config.getInstanceConfig("idtypes") ?? {}).length > 1;
-  return isTaxCode && hasOthers && !TAX_CODE.test(writtenDocument(number)) ? t("Kiv Tax Code Form") : undefined;
+  return isTaxCode && hasOthers && !TAX_CODE.test(plainCode(number)) ? t("Kiv Tax Code Form") : undefined;
 }
 
 /** What is wrong with an answer, in words for the person; nothing when it will do. */

@@ -8,6 +8,7 @@ import { askedFields, type FieldKeys } from "../../../shell/custom-fields/field-
 import { addBookingFields } from "../../../shell/custom-fields/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { writtenPhone } from "../../../utilities/person-data.ts";
 import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { personAskedFor } from "../../../visit/deferred/person.ts";
 import {
@@ -41,7 +42,7 @@ function answersToSend(KIV: Kiv, request: DeferredObject, form: Answers): Record
     ...Object.fromEntries(answered),
     ...(form.communication_phone !== undefined && {
       communication_phone: wholeOrZero(asked?.communicationPhone),
-      phone: form.communication_phone,
+      phone: writtenPhone(form.communication_phone, KIV.config.getInstanceConfig("defaultPrefix")),
     }),
     ...(form.communication_email !== undefined && {
       communication_email: wholeOrZero(asked?.communicationEmail),
