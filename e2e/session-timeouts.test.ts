@@ -104,6 +104,30 @@ test("when somebody else signs in in another window, nothing of the person befor
   await signInForm(first).waitFor();
 });
 
+test("the centres of a clinic share the session: all their windows stay alive, end and change hands together", async () => {
+  app.platform.control(limits);
+  const verona = await app.open("#login");
+  await app.signIn(verona);
+  const padova = await app.openBeside(verona, "?dbName=demo-padova#reservations");
+  const title = padova.getByRole("heading", { name: "Appointments", exact: true });
+  await title.waitFor();
+  await becomeIdle(verona, padova);
+  await stay(verona);
+  await warning(padova).waitFor({ state: "detached" });
+  await app.pass(60);
+  await title.waitFor();
+
+  await hook(verona, "logged-user-menu").click();
+  await hook(verona, "logout-button").click();
+  await padova.getByText("You have signed out in another window.").waitFor();
+  await app.signIn(padova, "petra.lenz");
+  await verona.reload();
+  await hook(verona, "logged-user-menu").waitFor();
+  await hook(padova, "logged-user-menu").click();
+  await hook(padova, "logout-button").click();
+  await verona.getByText("You have signed out in another window.").waitFor();
+});
+
 test.each([
   ["its person goes on where they were", "patient", true],
   ["somebody else starts afresh", "petra.lenz", false],

@@ -238,7 +238,7 @@ describe("at the start", () => {
   });
 });
 
-test("the app that takes its clinic page's place remembers that page's whole address", () => {
+test("the app that takes its clinic page's place remembers that page's whole address", async () => {
   const parent_location = "https://clinic.example/?page_id=12&lang=it";
   const goTo = vi.fn();
   const settings = { letKivIframeBecomeParentOnMobile: 1 };
@@ -250,6 +250,7 @@ test("the app that takes its clinic page's place remembers that page's whole add
     getRightProtocol: () => "https",
   });
   KIV.startIndex(KIV);
+  await vi.waitFor(() => expect(goTo).toHaveBeenCalled());
   const query = new URL(goTo.mock.lastCall?.[0]).searchParams;
   expect([query.get("kivIframeReturnPage"), query.get("lang")]).toEqual([parent_location, null]);
 });

@@ -5,8 +5,9 @@ import { keepWayBackBehind, setWayBack } from "../navigation/way-back.ts";
 import { readOpenChanges } from "../page/open-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { keepFrameSession, keepOwnCookie } from "./frame-session.ts";
-import { chooseStore, isOfLink } from "./link-session.ts";
+import { chooseStore, isOfLink, storesOfCentres } from "./link-session.ts";
 import { ofDevice, type SharedValues, untilNextPerson, untilSignOut } from "./remembered.ts";
+import type { StorageModel } from "./storage.ts";
 import { ownerName } from "./window-store.ts";
 
 interface Arrival {
@@ -46,8 +47,12 @@ const only = (values: Partial<SharedValues>, tables: object[]): Partial<SharedVa
   Object.fromEntries(Object.entries(values).filter(([name]) => tables.some((table) => name in table)));
 
 /** In a single write: the other windows hear of each, and would take an empty session in between for a sign-out. */
-function passSharedStore(KIV: Kiv, next: Arrival | undefined, { isAwaited, keepsLoginData }: Departure): void {
-  const store = KIV.permanentLocalStorage;
+function passSharedStore(
+  KIV: Kiv,
+  store: StorageModel<SharedValues>,
+  next: Arrival | undefined,
+  { isAwaited, keepsLoginData }: Departure,
+): void {
   const before = store.attributes;
   const userid = next || KIV.isKioskKiv() ? KIV.getLoggedUserId() : before.userid;
   const isSame = ownerName(userid) === ownerName(before.userid);
@@ -98,9 +103,14 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   if (next?.user || isNewVisitor) chooseStore(KIV, isOfLink(next?.user));
   const { permanentLocalStorage: shared } = KIV;
   const isLeft = !next && !isNewVisitor && isLeftToOthers(sessionid, Boolean(isAwaited), shared.attributes);
-  if (!isLeft) passSharedStore(KIV, next, { ...departure, isAwaited });
+  // In the phone app each clinic has a session of its own.
+  const isOfBrowser = !KIV.browserStore && !KIV.config.isMobileApp();
+  const isOver = (other?: string) => (next ? Boolean(other) && other !== next.sessionid : other === sessionid);
+  const centres = isOfBrowser && (next || sessionid) ? storesOfCentres(isOver) : [];
+  const stores = isLeft ? [] : [shared, ...centres.filter(({ id }) => id !== shared.id)];
+  for (const store of stores) passSharedStore(KIV, store, next, { ...departure, isAwaited });
   // The platform has taken the cookie away with the session that has ended here, whichever it named.
-  else if (sessionid && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
+  if (isLeft && sessionid && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
   keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
   if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);
 

@@ -2,6 +2,7 @@ import { constants } from "../constants.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import type { SharedValues } from "./remembered.ts";
 import { StorageModel } from "./storage.ts";
+import { keysMatching } from "./web-storage.ts";
 
 const modes: unknown[] = [constants.AUTH_MODE_KEZ111, constants.AUTH_MODE_FROM_PAYMENT];
 
@@ -29,3 +30,15 @@ export function chooseStore(KIV: Kiv, isLinks: boolean, ofLink?: StorageModel<Sh
 
 /** What all windows share, whoever is signed in in this one. */
 export const browserStore = (KIV: Kiv): StorageModel<SharedValues> => KIV.browserStore ?? KIV.permanentLocalStorage;
+
+/** The centres of a clinic share the cookie, and so the session, while each has a store of its own. */
+export const storesOfCentres = (isWanted: (sessionid: string | undefined) => boolean): StorageModel<SharedValues>[] =>
+  keysMatching("localStorage", /^KIV\.permanent\./)
+    .map((id) => new StorageModel<SharedValues>({ id, type: "localStorage" }))
+    .filter((store) => isWanted(store.get("sessionid")));
+
+/** Those that know of this session. */
+export const storesOfSession = (KIV: Kiv): StorageModel<SharedValues>[] => [
+  KIV.permanentLocalStorage,
+  ...storesOfCentres((sessionid) => sessionid === KIV.getSessionid()),
+];

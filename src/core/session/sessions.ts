@@ -6,12 +6,10 @@ import { wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import { handOver } from "./hand-over.ts";
+import { storesOfSession } from "./link-session.ts";
 import type { LoginData } from "./login.ts";
 import { endOfOneVisit, leaveOneTimePages } from "./one-visit.ts";
-import type { SharedValues } from "./remembered.ts";
 import { sessionLimits } from "./session-limits.ts";
-import { StorageModel } from "./storage.ts";
-import { keysMatching } from "./web-storage.ts";
 
 declare module "../kiv.ts" {
   interface AppEvents {
@@ -128,17 +126,9 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
   const { followSessionLimits } = sessionLimits(KIV);
   const setting = (name: "validation_required" | "backofficeUsersVcodeEnabled") => KIV.config.getInstanceConfig(name);
 
-  /** The centres of a clinic share the session, and so its code, while each has a store of its own. */
-  const owingStores = (): StorageModel<SharedValues>[] => [
-    KIV.permanentLocalStorage,
-    ...keysMatching("localStorage", /^KIV\.permanent\./)
-      .map((id) => new StorageModel<SharedValues>({ id, type: "localStorage" }))
-      .filter((store) => store.get("sessionid") === KIV.getSessionid()),
-  ];
-
   function markLoginCode(pending: true | undefined): void {
     if (pending) KIV.permanentLocalStorage.set(PENDING_CODE, true);
-    else for (const store of owingStores()) store.unset(PENDING_CODE);
+    else for (const store of storesOfSession(KIV)) store.unset(PENDING_CODE);
     // Where nothing else can be stored, the next start would not know of the code.
     keepFrameSession(KIV, pending ? null : KIV.getSessionid());
     // Left behind, the time of an earlier code would spare the next sign-in its own.
@@ -196,11 +186,11 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       return data;
     },
 
-    isLoginCodePending: () => owingStores().some((store) => store.has(PENDING_CODE)),
+    isLoginCodePending: () => storesOfSession(KIV).some((store) => store.has(PENDING_CODE)),
     demandLoginCode: () => markLoginCode(true),
     acceptLoginCode: () => markLoginCode(undefined),
     loginCodeSentAt() {
-      const times = [...owingStores().map((store) => store.get(PENDING_CODE)), KIV.localStorage.get(CODE_TIME)];
+      const times = [...storesOfSession(KIV).map((store) => store.get(PENDING_CODE)), KIV.localStorage.get(CODE_TIME)];
       return Math.max(0, ...times.filter((time) => typeof time === "number"));
     },
     noteLoginCodeSent() {

@@ -1,9 +1,8 @@
 import { t } from "../../phrases/translator.ts";
-import { empty, encodeFormData, isMobileApp, pathSegment } from "../../utilities/index.ts";
+import { empty, isMobileApp, pathSegment } from "../../utilities/index.ts";
 import { usesNewerPage } from "../config/front-ends.ts";
 import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { queryToPassOn } from "../navigation/page-address.ts";
 import type { StartResult } from "../navigation/page-loader.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { pageGlobals } from "./globals.ts";
@@ -28,16 +27,6 @@ function takesOverParent(KIV: Kiv): boolean {
     !("fromApp" in querystring) &&
     !("dontLetKivIframeBecomeParentOnMobile" in querystring)
   );
-}
-
-function addressInPlaceOfParent(KIV: Kiv): string {
-  const { parent_location, __utmz, ...query } = queryToPassOn(KIV);
-  const base = `${KIV.config.getRightProtocol()}://${pageGlobals().hostname}/kiv/index.php`;
-  // Browsers keep the cookies of a frame apart from those of the page that takes its place.
-  const sessionid = KIV.getSessionid();
-  const isNamed = sessionid && sessionid === KIV.querystring.sessionid;
-  const session = KIV.browserStore ? { linkSession: sessionid } : isNamed && { sessionid };
-  return `${base}?${encodeFormData({ ...query, ...session, kivIframeReturnPage: parent_location })}`;
 }
 
 function forcedRoute(KIV: Kiv, route: string | undefined): string | undefined {
@@ -110,7 +99,7 @@ export function startIndex(KIV: Kiv): StartResult {
   }
 
   if (takesOverParent(KIV)) {
-    KIV.embeddingPage.goTo(addressInPlaceOfParent(KIV));
+    KIV.retryLoad(() => import("./in-place-of-parent.ts")).then((code) => code.takeOverParent(KIV), KIV.log);
     return { page: "", route: undefined, alert: null };
   }
   if (!empty(KIV.querystring.forceMsg)) KIV.permanentLocalStorage.set("forceMsg", KIV.querystring.forceMsg);

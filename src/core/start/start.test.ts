@@ -12,6 +12,7 @@ import { sessionKiv } from "../session/session-testing.ts";
 import type { Sections } from "../session/window-store.ts";
 import { startMembers } from "./start.ts";
 // They come late in the app; on a busy machine a test would wait too long for them.
+import "./chosen-centre.ts";
 import "./link-login.ts";
 import "../session/older-store.ts";
 

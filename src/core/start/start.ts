@@ -11,7 +11,6 @@ import { type ResponseEnvelope, readFields, readSettings } from "../envelope.ts"
 import type { Kiv, UserFields } from "../kiv.ts";
 import { watchFrameHeight } from "../navigation/frame-height.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
-import type { PortalInstance } from "../navigation/page-loader.ts";
 import { explainException, HandledException } from "../requests/answer-check.ts";
 import type { RequestOptions } from "../requests/requests.ts";
 import { responseCache } from "../requests/response-cache.ts";
@@ -22,7 +21,7 @@ import { isOfLink, storeOfLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
 import { StorageModel } from "../session/storage.ts";
 import { StorageAdaptor } from "../session/storage-adaptor.ts";
-import { keysMatching, readItem, readRecord, removeItem } from "../session/web-storage.ts";
+import { keysMatching, readItem, readRecord } from "../session/web-storage.ts";
 import { type Sections, WindowStore } from "../session/window-store.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
@@ -57,10 +56,6 @@ interface StartAnswer {
 const PARENT_ANSWER_TIME = 500;
 
 const loadLinkLogin = () => import("./link-login.ts");
-
-/** Parameters that ask for no page and no service. */
-const neutralParameters =
-  /^(dbName|lang|parent_location|kivLauncher|forceMobileApp|mobileapp|forceLog|oauthSession|utm_\w+|[fg]clid)$/;
 
 export function startMembers(KIV: Kiv): StartMembers {
   /** Whether this window has been used before, with the session that it begins with. */
@@ -111,7 +106,10 @@ export function startMembers(KIV: Kiv): StartMembers {
     if (older.length > 0) (await import("../session/older-store.ts")).takeOlderStore(KIV, older);
     takeDraftsBack(KIV);
     goesOn = KIV.localStorage.owner !== "" && KIV.localStorage.owner === personOfDevice(KIV);
-    if (movesToChosenInstance(selectedInstance)) return neverSettles();
+    if (selectedInstance && readRecord(selectedInstance)?.instance !== KIV.getDbName()) {
+      const { movesToCentre } = await KIV.retryLoad(() => import("./chosen-centre.ts"));
+      if (movesToCentre(KIV, selectedInstance)) return neverSettles();
+    }
     const loginData = await KIV.getLoginDataWithPassword();
     // Measuring makes the browser lay the page out anew, so it is left out where no page around the app listens. A phone
     // app may come here again.
@@ -126,30 +124,6 @@ export function startMembers(KIV: Kiv): StartMembers {
     // An embedding page that keeps no storage for the app never answers.
     const noAnswer = new Promise<null>((resolve) => setTimeout(resolve, PARENT_ANSWER_TIME, null));
     return Promise.race([StorageAdaptor.getItem("selectedInstance"), noAnswer]);
-  }
-
-  /**
-   * A centre's own link leads to a page or names what is at this centre only; the rest says how the app is shown. The
-   * search without an answer is the same at each.
-   */
-  function isLinkOfCentre(): boolean {
-    const isCentre = KIV.portalInstances.some(({ instance }) => instance === KIV.querystring.dbName);
-    const asked = Object.keys(KIV.querystring).filter((name) => !neutralParameters.test(name));
-    return isCentre || asked.length > 0 || !["", "#search"].includes(window.location.hash);
-  }
-
-  function movesToChosenInstance(stored: string | null | undefined): boolean {
-    if (!stored) return false;
-    const chosen = readRecord(stored) as PortalInstance | undefined;
-    if (chosen?.instance === KIV.getDbName()) return false;
-    if (chosen && KIV.portalInstances.some(({ instance }) => instance === chosen.instance)) {
-      if (isLinkOfCentre()) return false;
-      KIV.goToSelectedInstance(chosen);
-      return true;
-    }
-    removeItem("localStorage", "selectedInstance");
-    if (KIV.config.isInIFrame()) StorageAdaptor.removeItem("selectedInstance").catch(KIV.log);
-    return false;
   }
 
   async function startNewKiv(

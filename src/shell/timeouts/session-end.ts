@@ -27,6 +27,20 @@ function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
   reloadPage();
 }
 
+const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
+  store?.sessionid &&
+  (store.sessionid === KIV.getSessionid() || String(store.userid) === String(KIV.getLoggedUserId()));
+
+/** Another window has ended this one's session, or replaced it. */
+function follow(KIV: Kiv): void {
+  // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
+  const store = KIV.permanentLocalStorage.attributes;
+  if (store.sessionid) isOwn(KIV, store) ? KIV.refreshKIV() : giveWay(KIV, store);
+  else if (store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
+  // Nobody was asked there about what a doctor is writing here.
+  else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedWords(KIV) !== undefined);
+}
+
 export function sessionEnd(KIV: Kiv) {
   let ending: string | undefined;
 
@@ -35,6 +49,10 @@ export function sessionEnd(KIV: Kiv) {
     expire(alert: AlertOptions): void {
       const sessionid = KIV.getSessionid();
       if (!sessionid || ending === sessionid) return;
+      if (KIV.permanentLocalStorage.get("sessionid") !== sessionid) {
+        follow(KIV);
+        return;
+      }
       ending = sessionid;
       if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, endOfOneVisit());
       else KIV.LM.doLogout(false, alert, true);
@@ -46,17 +64,10 @@ export function sessionEnd(KIV: Kiv) {
 
     /** Another window has written to the store that all of them share: did it end or replace the session? */
     followOtherWindow({ oldValue, newValue }: StorageEvent): void {
-      const [sessionid, userid] = [KIV.getSessionid(), KIV.getLoggedUserId()];
+      const sessionid = KIV.getSessionid();
       if (!sessionid) KIV.localStorage.forgetOthers(personOfDevice(KIV));
-      const isOwn = (store?: Record<string, unknown>) =>
-        store?.sessionid && (store.sessionid === sessionid || String(store.userid) === String(userid));
-      if (!sessionid || ending === sessionid || !isOwn(readRecord(oldValue)) || isOwn(readRecord(newValue))) return;
-      // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
-      const store = KIV.permanentLocalStorage.attributes;
-      if (store.sessionid) isOwn(store) ? KIV.refreshKIV() : giveWay(KIV, store);
-      else if (store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
-      // Nobody was asked there about what a doctor is writing here.
-      else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedWords(KIV) !== undefined);
+      if (!sessionid || ending === sessionid) return;
+      if (isOwn(KIV, readRecord(oldValue)) && !isOwn(KIV, readRecord(newValue))) follow(KIV);
     },
   };
 }

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { storesOfSession } from "../../core/session/link-session.ts";
 import { readRecord } from "../../core/session/web-storage.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
 
@@ -24,7 +25,7 @@ export function readTimeouts(KIV: Kiv): TimeoutsRecord {
 export function changeTimeouts(KIV: Kiv, change: { [Name in keyof TimeoutsRecord]: TimeoutsRecord[Name] | undefined }) {
   if (KIV.isLoggedIn()) {
     const record = { ...readTimeouts(KIV), ...change, sessionid: KIV.getSessionid() };
-    KIV.permanentLocalStorage.set("timeouts", JSON.stringify(record));
+    for (const store of storesOfSession(KIV)) store.set("timeouts", JSON.stringify(record));
   } else if (KIV.permanentLocalStorage.has("timeouts")) {
     KIV.permanentLocalStorage.unset("timeouts");
   }
