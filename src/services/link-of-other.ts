@@ -1,15 +1,24 @@
 import type { Kiv } from "../core/kiv.ts";
-import { setWayBack } from "../core/navigation/way-back.ts";
+import { forgetWayBack, setWayBack, wayBack } from "../core/navigation/way-back.ts";
+import { isSameVisitor } from "../core/session/same-visitor.ts";
+import { getTimestamp } from "../utilities/clock.ts";
 
 /**
  * A link may be for another account, whose person comes to its `route` by signing in after a sign-out. To be called where
- * somebody is told so; it holds until they leave that page.
+ * somebody is told so; it holds until they leave that page. Whoever signs in much later has followed no link.
  */
 export function keepForOtherAccount(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
   const [page = ""] = route.split("/");
+  const lead = () => {
+    if (KIV.isLoggedIn()) return;
+    const since = getTimestamp();
+    setWayBack(KIV, { page, route });
+    KIV.vent.once("session:set", () => {
+      if (!isSameVisitor(since) && wayBack(KIV).route === route) forgetWayBack(KIV);
+    });
+  };
   const keep = () => {
-    if (KIV.isKioskKiv()) return;
-    KIV.vent.once("session:reset", () => KIV.isLoggedIn() || setWayBack(KIV, { page, route }));
+    if (!KIV.isKioskKiv()) KIV.vent.once("session:reset", lead);
   };
   KIV.vent.once("session:ending", keep);
   KIV.once("subapp:stop", () => KIV.vent.off("session:ending", keep));
