@@ -73,7 +73,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "booking-parts",
       test: sources(
-        "visit/(?!(move|payer-doubt|begin-move|last-search|prepaid|deferred/(service|waiting-request)).ts).+",
+        "visit/(?!(move|payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)).ts).+",
         "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
         "records/policies-state.ts",
         "shell/list-place.ts",
@@ -84,7 +84,10 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // What only a search and a booking need of the visit.
     {
       name: "visit-parts",
-      test: sources("visit/(payer-doubt|begin-move|last-search|prepaid|deferred/(service|waiting-request)).ts"),
+      test: sources(
+        "visit/(payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)).ts",
+        "core/session/latest-work.ts",
+      ),
       minShareCount: 2,
     },
     { name: "services", test: sources("services/(downloads|instance|navigation-apps|sharing).ts"), minShareCount: 2 },

@@ -69,6 +69,8 @@ export interface AppEvents {
   hideBottomBar: [hide: boolean];
   hideHeader: [hide: boolean];
   clearUnreadNotifications: [];
+  /** Staff are with their next caller: the page that opens now is the first one of that call. */
+  "call:begins": [];
   /** A page change has begun. */
   "page:opening": [];
   /** The platform has answered again after a call had failed. */

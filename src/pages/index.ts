@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { PageTable } from "../core/navigation/page-table.ts";
+import type { Page, PageTable } from "../core/navigation/page-table.ts";
 import type { WidgetTable } from "../core/page/widgets.ts";
 import { pageGlobals } from "../core/start/globals.ts";
 import { loadPagePhrases } from "../phrases/translator.ts";
@@ -39,16 +39,15 @@ async function withStaffTexts<Code>(loading: Promise<Code>): Promise<Code> {
   return code;
 }
 
-const findNamedPatient = (KIV: Kiv) =>
-  KIV.querystring.userid && KIV.isAdminLoggedIn()
-    ? import("../staff/named-patient.ts").then((code) => code.findNamedPatient(KIV))
+/** The first time, its code has to come. Later no page waits: a name is typed as soon as the page is asked for. */
+let prepare: Page["prepare"] = (KIV) =>
+  KIV.isAdminLoggedIn()
+    ? withStaffTexts(import("../staff/calls.ts")).then((code) => {
+        prepare = code.prepareForStaff;
+        return prepare(KIV);
+      })
     : undefined;
-
-/** Staff who search for somebody else see for whom, also when the app begins with the search. */
-function namePatient(KIV: Kiv): void {
-  if (!KIV.isAdminLoggedIn()) return;
-  withStaffTexts(import("../staff/booked-for.tsx")).then(({ nameBookedPatient }) => nameBookedPatient(KIV), KIV.log);
-}
+const prepareForStaff: Page["prepare"] = (KIV) => prepare?.(KIV);
 
 /**
  * Every page, with all that the rest of the app must know of it. A person's first page is the first one in this order
@@ -56,11 +55,8 @@ function namePatient(KIV: Kiv): void {
  */
 export const pages: PageTable = {
   search: {
-    load: (KIV) => {
-      namePatient(KIV);
-      return usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts");
-    },
-    prepare: findNamedPatient,
+    load: (KIV) => (usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts")),
+    prepare: prepareForStaff,
     menu: { search: "" },
     links: [
       {
@@ -109,7 +105,7 @@ export const pages: PageTable = {
   },
   agenda: {
     load: () => withStaffTexts(import("./agenda/index.ts")),
-    prepare: findNamedPatient,
+    prepare: prepareForStaff,
     links: [
       {
         config: "myReservations",
@@ -125,7 +121,7 @@ export const pages: PageTable = {
   },
   patients: {
     load: () => withStaffTexts(import("./patients/index.ts")),
-    prepare: findNamedPatient,
+    prepare: prepareForStaff,
     menu: { patients: "patients" },
     links: [
       {
@@ -384,11 +380,8 @@ export const pages: PageTable = {
 
   // The clinic's menu does not say who may open these.
   availabilities: {
-    load: (KIV) => {
-      namePatient(KIV);
-      return import("./availabilities/index.ts");
-    },
-    prepare: findNamedPatient,
+    load: () => import("./availabilities/index.ts"),
+    prepare: prepareForStaff,
     backTitle: "KIV Change Search",
     backTitles: {
       "*summary*": "KIV Summary Back To Availabilities",

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FOUND_PRESCRIPTION, prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
+import { prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
 import { slotKiv } from "./testing.ts";
 import { changeVisit, noteAnswer, readVisit, startVisit } from "./visit.ts";
 
@@ -60,28 +60,25 @@ test("staff stay with the patient and, unless they choose another, the place tha
 });
 
 test.each([
-  ["a patient", "the same service", { activityid: "3" }, 0, "3"],
-  ["a patient", "another service", { activityid: "9" }, 0, null],
-  ["staff", "another patient", { userid: "8" }, 4, undefined],
-])("a prescription that %s has typed, in a visit for %s", (_, _to, answers, is_admin, is) => {
-  const { KIV } = slotKiv(
-    {},
-    {
-      isAdminLoggedIn: () => is_admin > 0,
-      isKioskKiv: () => false,
-    },
-  );
+  ["the same service", { activityid: "3" }, "3"],
+  ["another service", { activityid: "9" }, null],
+])("a prescription that a patient has typed, in a visit for %s", (_, answers, is) => {
+  const { KIV } = slotKiv({}, { isKioskKiv: () => false });
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   startVisit(KIV, answers);
   expect(prescriptionSearch(KIV)?.activityid).toBe(is);
-  setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
-  startVisit(KIV, { activityid: "3", userid: "8" }, { isPrescribed: true });
-  expect(prescriptionSearch(KIV)?.activityid).toBe("3");
 });
 
-test("what staff have found for one patient's prescription is not offered to the next", () => {
-  const { KIV } = slotKiv({}, { isAdminLoggedIn: () => true });
-  KIV.localStorage.set(FOUND_PRESCRIPTION, { user_idnumber: "A", prescription_code: "RX" });
-  startVisit(KIV, { userid: "8" });
-  expect(KIV.localStorage.has(FOUND_PRESCRIPTION)).toBe(false);
+test.each([
+  ["begins a call, and the one before keeps its prescription", {}, {}, true, "3"],
+  ["does not when the service is prescribed", { isPrescribed: true }, {}, false, "3"],
+  ["does not for the patient of the clinic's own system", {}, { userid: "8" }, false, undefined],
+])("staff's visit for a patient %s", (_, start, querystring, beginsCall, is) => {
+  const { KIV, visits } = slotKiv({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false, querystring });
+  setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
+  changeVisit(KIV, { request: { activityid: "4" } });
+  startVisit(KIV, { activityid: "3", userid: "8" }, start);
+  expect(visits[0]?.[2]).toMatchObject({ beginsCall });
+  expect(prescriptionSearch(KIV)?.activityid).toBe(is);
+  expect(readVisit(KIV, "request") !== undefined).toBe(beginsCall);
 });

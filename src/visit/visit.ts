@@ -167,6 +167,10 @@ export function leaveLink(KIV: Kiv, answers: VisitFields): void {
   leavePrescribed(KIV, answers.activityid);
   // An address that names its patient would be taken for one of the visit before, where somebody else was chosen since.
   changeVisit(KIV, { answers: undefined });
+  endOfWishes(KIV, answers);
+}
+
+function endOfWishes(KIV: Kiv, answers: VisitFields): void {
   const isMoving = !realEmpty(answers.reservationid);
   const ended = (Object.keys(questions) as Question[])
     .filter((question) => question !== "patient" || !KIV.isAdminLoggedIn())
@@ -197,10 +201,14 @@ export function startVisit(
   const page = at === "search" ? "search" : "availabilities";
   // The newer search begins in one way only.
   const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
-  if (!isSuggestion) leaveLink(KIV, answers);
-  // A prescription is one patient's, and staff go on to another.
-  if (KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid)) setPrescriptionSearch(KIV, undefined);
-  // The chosen time stays for whoever goes back to it.
-  KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
-  KIV.changePage(page, `${page}/${beginning}query/${query}`, options);
+  const isForCaller = KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid);
+  // The clinic's own system opens the app for one patient.
+  const beginsCall = isForCaller && empty(KIV.querystring.userid);
+  if (!isSuggestion) (beginsCall ? endOfWishes : leaveLink)(KIV, answers);
+  if (!beginsCall) {
+    if (isForCaller) setPrescriptionSearch(KIV, undefined);
+    // The chosen time stays for whoever goes back to it.
+    KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
+  }
+  KIV.changePage(page, `${page}/${beginning}query/${query}`, { ...options, beginsCall });
 }

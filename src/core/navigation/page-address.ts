@@ -12,9 +12,9 @@ export const queryToPassOn = (KIV: Kiv): Record<string, string> =>
   Object.fromEntries(Object.entries(KIV.querystring).filter(([name]) => !usedSecrets.has(name)));
 
 /** What one patient has asked the clinic for, or who has called it. */
-const personal = ["booking_requestid", "lead_id", "lead_contact_id"];
+export const personal = ["booking_requestid", "lead_id", "lead_contact_id"];
 /** What a link that names its patient asks for on their behalf. A place may stand for a clinic's branch. */
-const wishes =
+export const wishes =
   /^(userid|user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
 /** Going back brings these into force no more. */
 const answered = new Set<string>();
@@ -29,7 +29,7 @@ export function readAddressAs(KIV: Kiv, name: string, value: string): void {
 
 let shownQuery = window.location.search;
 
-function leaveOut(names: readonly string[]): void {
+export function leaveOut(names: readonly string[]): void {
   const address = new URL(window.location.href);
   if (!names.some((name) => address.searchParams.has(name))) return;
   for (const name of names) address.searchParams.delete(name);

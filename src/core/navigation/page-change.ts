@@ -33,6 +33,8 @@ export interface PageChangeOptions {
   force?: boolean;
   /** The place that is left has done its work, and is none to go back to. One that only led here never is. */
   replace?: boolean;
+  /** With this page staff go on to their next caller. */
+  beginsCall?: boolean | undefined;
 }
 
 type PositionalOptions = [
@@ -91,7 +93,12 @@ function pageOpener(KIV: Kiv) {
   let isPassedBy = false;
 
   /** Loads the page's code and opens the route, unless the person has gone elsewhere in the meantime. */
-  const open = async ({ page, route }: PageRoute, force: boolean, replace?: boolean): Promise<void> => {
+  const open = async (
+    { page, route }: PageRoute,
+    force: boolean,
+    replace?: boolean,
+    beginsCall?: boolean,
+  ): Promise<void> => {
     latest += 1;
     const opening = latest;
     const before = KIV.getCurrentRoute();
@@ -144,6 +151,7 @@ function pageOpener(KIV: Kiv) {
       const isDone = KIV.isLoggedIn() && STEPS.test(String(before));
       const isPassed = replace || isPassedBy || isUnseen || isDone;
       if (force) history.forget();
+      if (beginsCall) KIV.trigger("call:begins");
       KIV.navigate(route, { trigger: true, replace: isPassed });
     }
   };
@@ -237,7 +245,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
     } else if (Date.now() - restartsSince < RESTART_MS) {
       // A page that opened on the way out would say what is meant for the next start.
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
-      openPage(target, force, replace);
+      openPage(target, force, replace, options.beginsCall);
     } else if (!shownPage(KIV) || shownPage(KIV)?.standsFor === "a page that failed") {
       // The person is there, but has nothing to see.
       openPage(target, true);

@@ -39,10 +39,37 @@ import type { LoginData } from "./login.ts";
 const form = undefined as never;
 
 /**
+ * The visit that is being put together (`src/visit/visit.ts`) and its booking. Staff have one for each of their calls, with
+ * `untilNextVisit` below.
+ */
+export interface CallValues {
+  visitTime: ChosenTime;
+  last_availability_selected: Availability | Solution;
+  last_availability_searchObject: VisitFields;
+  summaryBookingData: KeptForm;
+  deferredAnswers: KeptAnswers<unknown>;
+  /** Seconds: when the clinic was asked for something that waits for the sign-in. */
+  requestAskedAt: number;
+  last_availabilities_searched: SlotAnswer[];
+  last_availabilities_additional_parameters: { multipleData: Record<string, AreaSearchState>; page_route: PageRoute };
+  lastAddressSearched: AddressOfArea;
+  searchByPrescription: PrescriptionSearch;
+  /** What has been found but not yet chosen from. No search knows of it. */
+  foundPrescription: PrescriptionSearch;
+  /** For whom staff have used a prescription first, by its code. */
+  prescriptionUsedFor: { code: unknown; userid: Id };
+  complete_profile_flow_params_to_add_reservation: InterruptedBooking;
+  complete_profile_flow_proceed: boolean;
+  last_availability_booked: Booked;
+  /** A patient's, with which the clinic's link has opened the app. */
+  linkedRequest: string;
+}
+
+/**
  * Of one window (`KIV.localStorage`): a person's, or the visit's of somebody who has not signed in yet, who takes it along.
  * It waits for its person when the clinic ends the session, and ends with the sign-out or when somebody else comes.
  */
-interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
+interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallValues {
   // Where the person was, and where a detour began.
   lastPage: string;
   lastPageRoute: string;
@@ -53,27 +80,9 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
   /** Shown on the next page. */
   alert: AlertOptions;
 
-  // The visit that is being put together (`src/visit/visit.ts`).
-  visitTime: ChosenTime;
-  last_availability_selected: Availability | Solution;
-  last_availability_searchObject: VisitFields;
-  summaryBookingData: KeptForm;
-  deferredAnswers: KeptAnswers<unknown>;
-  /** Seconds: when the clinic was asked for something that waits for the sign-in. */
-  requestAskedAt: number;
-  last_availabilities_searched: SlotAnswer[];
-  last_availabilities_additional_parameters: { multipleData: Record<string, AreaSearchState>; page_route: PageRoute };
   conflictWithDeviceCalendarDialog: boolean;
   KIVShowSurveyCriteria: { activityid?: unknown };
-  lastAddressSearched: AddressOfArea;
-  searchByPrescription: PrescriptionSearch;
-  /** What has been found but not yet chosen from. No search knows of it. */
-  foundPrescription: PrescriptionSearch;
 
-  // A booking.
-  complete_profile_flow_params_to_add_reservation: InterruptedBooking;
-  complete_profile_flow_proceed: boolean;
-  last_availability_booked: Booked;
   /** Scripts of clinics may leave them for the next summary. */
   last_availability_waiting_list: unknown;
   last_availability_summary: string;
@@ -88,6 +97,12 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown> {
 
   memory: Partial<InMemory> & { toJSON(): undefined };
 
+  // Of the clinic's staff.
+  /** The call that they are busy with, and what the interrupted ones have left (`src/staff/calls.ts`). */
+  call: string;
+  calls: Record<string, Partial<WindowValues>>;
+  /** What they have written about their patients (`src/visit/written.ts`). */
+  written: Record<string, object>;
   /** From whose page a doctor went on to book the patient's next visit. */
   visitUnderWay: (Pick<ReservationFields, "resid" | "start_date" | "startTime"> & { whom: string }) | undefined;
 
@@ -122,6 +137,9 @@ export interface InMemory {
   /** What was chosen for `summaryBookingData` and `deferredAnswers`. */
   bookingFiles: UploadedDocument[];
   requestFiles: { activityid: Id | undefined; files: UploadedDocument[] };
+  /** The files of `calls` and of `written`. */
+  callFiles: Record<string, Partial<InMemory>>;
+  writtenFiles: Record<string, UploadedDocument[]>;
   /** The pages of `bookings_without_answer`. */
   bookingPages: Record<string, AvailabilitiesState>;
   /** The booking that is on its way. */

@@ -126,7 +126,7 @@ function prescriptionFields(KIV: Kiv, { areaid, member_name }: Availability): Bo
 }
 
 /** The clinic may want the box ticked from the start; who unticks it has decided. */
-function waitingListField(
+export function waitingListField(
   isMultiple: boolean,
   slot: Availability | undefined,
   kept: unknown,

@@ -152,11 +152,9 @@ async function prepareForm(
   const bookingData = left && !kept ? { ...refilled(fresh, left.bookingData), isAnsweredBefore, ofOthers } : fresh;
   if (!isShown()) return;
 
-  // Staff may come back with a patient whom they have registered meanwhile, and who is not the one searched for.
-  const prescription = kept && KIV.isAdminLoggedIn() ? { prescribedid: kept.bookingData.prescribedid } : prescribed;
   const before = left ? left.bookingData.userid : userid;
   const isOther = String(before ?? "") !== String(userid ?? "");
-  store.dispatch(setBookingData({ ...bookingData, userid, ...prescription }));
+  store.dispatch(setBookingData({ ...bookingData, userid, ...prescribed }));
   store.dispatch(restoreDocuments(left?.documents ?? []));
   if (isOther) store.dispatch(changePerson(KIV, before));
   const { selectedUser } = store.getState().searchPatient;

@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
-import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
+import { restoreDocuments, type UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -17,8 +17,10 @@ import {
   recallTime,
   type StoreAction,
   saveBookingHandOff,
+  setBookingData,
 } from "../../visit/store/index.ts";
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
+import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
 import { inThisLanguage } from "./booking-data.ts";
 import type { ReservationRequest } from "./requests.ts";
 
@@ -70,6 +72,9 @@ const questionsAt = (KIV: Kiv, places: KeptForm["places"] = []): string =>
     ),
   );
 
+const nameOfForm = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
+  nameOfWritten(KIV, "booking", patient, askedFor(slots).activityids);
+
 const saveSummaryBookingData =
   (KIV: Kiv): StoreAction =>
   (_, getState) => {
@@ -78,8 +83,32 @@ const saveSummaryBookingData =
     const coupon = state.previousAvailability || state.coupon.isLoading ? state.coupon.code : undefined;
     const bookingFiles = uploadDocument.documents.data;
     const files = bookingFiles.map((file) => file.id);
-    changeVisit(KIV, { form: { id, bookingData, bookingMode, coupon, files, ...askedFor(slots) } });
+    const form: KeptForm = { id, bookingData, bookingMode, coupon, files, ...askedFor(slots) };
+    const name = nameOfForm(KIV, bookingData.userid, slots);
+    if (name) return keepWritten(KIV, name, form, bookingFiles);
+    changeVisit(KIV, { form });
     KIV.localStorage.memory.set({ bookingFiles });
+  };
+
+/** Before staff choose another patient. */
+export const keepForPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    if (nameOfForm(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
+  };
+
+/** What staff have written about the patient whom they have chosen again. */
+export const recallForPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    const name = nameOfForm(KIV, bookingData.userid, selectedAvailabilities);
+    const written = findWritten<KeptForm>(KIV, name);
+    if (!written) return;
+    forgetWritten(KIV, name);
+    dispatch(setBookingData(refilled(bookingData, written.form.bookingData)));
+    dispatch(restoreDocuments(written.files));
   };
 
 /**
@@ -153,9 +182,12 @@ export function takeKeptBooking(
   slots: readonly Availability[],
   userid: Id | null,
 ): FoundForm | undefined {
-  const kept = readVisit(KIV, "form");
+  const name = nameOfForm(KIV, userid, slots);
+  const written = findWritten<KeptForm>(KIV, name);
+  forgetWritten(KIV, name);
+  const kept = written?.form ?? readVisit(KIV, "form");
   changeVisit(KIV, { form: undefined });
-  const files = KIV.localStorage.memory.take("bookingFiles") ?? [];
+  const files = written?.files ?? KIV.localStorage.memory.take("bookingFiles") ?? [];
   if (!kept || isOfAnother(KIV, kept, id, userid)) return undefined;
   const isForOtherTime = String(kept.id) !== String(id);
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;

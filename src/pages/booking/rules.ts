@@ -96,19 +96,22 @@ export function searchedPrescription(KIV: Kiv, slots: readonly Availability[]): 
   return Object.fromEntries(names.map((name) => [name, searched[name]]));
 }
 
-/** Another patient's prescription does not go along. The record of a patient whom staff have chosen tells best. */
-export function isPrescriptionOfOther(
-  KIV: Kiv,
-  {
-    bookingData: { userid, prescribedid, notPrescribed = [] },
-    selectedAvailabilities,
-    searchPatient: { selectedUser },
-  }: Pick<AvailabilitiesState, "bookingData" | "selectedAvailabilities" | "searchPatient">,
-): boolean {
-  const { prescription_code, user_idnumber } = searchedPrescription(KIV, selectedAvailabilities);
+type Prescribed = Pick<AvailabilitiesState, "bookingData" | "selectedAvailabilities" | "searchPatient">;
+
+/** Whether the prescription is for the patient whom staff have chosen, as the clinic's record tells; it need not. */
+export function isPrescribedByRecord(KIV: Kiv, state: Prescribed): boolean | undefined {
+  const { user_idnumber } = searchedPrescription(KIV, state.selectedAvailabilities);
+  const { selectedUser } = state.searchPatient;
+  const isChosen = selectedUser && String(selectedUser.memberid) === String(state.bookingData.userid);
+  return isChosen && user_idnumber ? hasNumber(selectedUser.raw, user_idnumber) : undefined;
+}
+
+/** Another patient's prescription does not go along. */
+export function isPrescriptionOfOther(KIV: Kiv, state: Prescribed): boolean {
+  const { userid, prescribedid, notPrescribed = [] } = state.bookingData;
+  const { prescription_code } = searchedPrescription(KIV, state.selectedAvailabilities);
   if (!prescription_code || empty(userid)) return false;
-  const isChosen = selectedUser && String(selectedUser.memberid) === String(userid);
-  const isOwner = isChosen && user_idnumber ? hasNumber(selectedUser.raw, user_idnumber) : undefined;
+  const isOwner = isPrescribedByRecord(KIV, state);
   if (isOwner !== undefined) return !isOwner;
   return empty(prescribedid)
     ? notPrescribed.some((id) => String(id) === String(userid))

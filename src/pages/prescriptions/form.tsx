@@ -70,7 +70,7 @@ export function RequestForm({ person, onFound }: RequestFormProps) {
     }
     const { kind, code, idnumber, priority } = entered;
     if (kind === CLASSIC) {
-      startVisit(KIV, { ...person, priority }, { entity: "activity" });
+      startVisit(KIV, { ...person, priority }, { entity: "activity", isPrescribed: true });
       return;
     }
     const search: PrescriptionSearch = {

@@ -41,7 +41,9 @@ export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
   // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
   if (isNewSignIn && sendsRequest(wayBack(KIV))) forgetWayBack(KIV);
-  return item.onClick ? item.onClick() : KIV.changePage(item.page, item.route, { force: item.beginsAnew });
+  return item.onClick
+    ? item.onClick()
+    : KIV.changePage(item.page, item.route, { force: item.beginsAnew, beginsCall: item.page === "search" });
 }
 
 export function logoutFromMenu(KIV: Kiv): void {

@@ -1,8 +1,10 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { changeVisit, readVisit } from "../visit.ts";
+import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../written.ts";
 import { visitedPerson } from "./person.ts";
 
 /** What the patient has typed so far: a reload, a new sign-in or adding a relative must not cost it. */
@@ -18,20 +20,50 @@ export interface KeptAnswers<Answers = Record<string, string>> {
   isUnanswered?: boolean;
 }
 
-export const keepAnswers = <Answers>(KIV: Kiv, requestForm: KeptAnswers<Answers>, ownerid?: Id): void =>
-  changeVisit(KIV, { requestForm }, ownerid);
+type Asked = Pick<KeptAnswers, "activityid" | "requestedFor">;
 
-export const forgetAnswers = (KIV: Kiv): void => changeVisit(KIV, { requestForm: undefined });
+const nameOf = (KIV: Kiv, { activityid, requestedFor }: Asked, ownerid?: Id) =>
+  nameOfWritten(KIV, "request", requestedFor, activityid, ownerid);
+
+export function keepAnswers<Answers>(
+  KIV: Kiv,
+  requestForm: KeptAnswers<Answers>,
+  ownerid?: Id,
+  files: UploadedDocument[] = [],
+): void {
+  const { activityid } = requestForm;
+  const name = nameOf(KIV, requestForm, ownerid);
+  if (name) keepWritten(KIV, name, requestForm, files, ownerid);
+  changeVisit(KIV, { requestForm: name ? undefined : requestForm }, ownerid);
+  KIV.localStorage.of(ownerid)?.memory.set("requestFiles", name ? undefined : { activityid, files });
+}
+
+/** `asked`: what staff have asked for, and for which patient. */
+export function forgetAnswers(KIV: Kiv, asked?: Asked): void {
+  changeVisit(KIV, { requestForm: undefined });
+  if (asked) forgetWritten(KIV, nameOf(KIV, asked));
+}
+
+const findOfPatient = <Answers>(KIV: Kiv, { activityid }: DeferredObject) =>
+  findWritten<KeptAnswers<Answers>>(KIV, nameOf(KIV, { activityid, requestedFor: visitedPerson(KIV) }));
 
 export function findAnswers<Answers = Record<string, string>>(
   KIV: Kiv,
-  { activityid }: DeferredObject,
+  request: DeferredObject,
 ): KeptAnswers<Answers> | undefined {
+  const written = findOfPatient<Answers>(KIV, request);
+  if (written) return written.form;
   const kept = readVisit(KIV, "requestForm") as KeptAnswers<Answers> | undefined;
   const isSame =
     kept &&
-    String(kept.activityid) === String(activityid) &&
+    String(kept.activityid) === String(request.activityid) &&
     // What staff have written down about one patient must not reach the next one.
     (!KIV.isAdminLoggedIn() || empty(kept.requestedFor) || String(kept.requestedFor) === String(visitedPerson(KIV)));
   return isSame ? kept : undefined;
+}
+
+/** The files that go with these answers, until the page is loaded anew. */
+export function takeFilesOfAnswers(KIV: Kiv, request: DeferredObject): UploadedDocument[] | undefined {
+  const kept = KIV.localStorage.memory.take("requestFiles");
+  return findOfPatient(KIV, request)?.files ?? (kept?.activityid === request.activityid ? kept?.files : undefined);
 }

@@ -4,7 +4,6 @@ import type { DeferredObject } from "../../services/deferred.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { changeVisit, readVisit } from "../visit.ts";
-import { forgetAnswers } from "./kept-answers.ts";
 import { leaveLatestRequest } from "./latest-request.ts";
 import { isForNobodyYet } from "./person.ts";
 import { alertOf, goOnAfterRequest, isSent, sendRequest, submitDeferredRequest, tellOutcome } from "./sending.ts";
@@ -45,7 +44,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
   if (wholeNumber(showSummary) !== 0 || (await isForNobodyYet(KIV, deferredObject))) {
     changeVisit(KIV, { request: deferredObject });
     // What staff have written down for nobody yet must not reach the next caller.
-    if (empty(readVisit(KIV, "requestForm")?.requestedFor)) forgetAnswers(KIV);
+    if (empty(readVisit(KIV, "requestForm")?.requestedFor)) changeVisit(KIV, { requestForm: undefined });
     const route = requestRoute(KIV.getCurrentRoute());
     if (KIV.isLoggedIn()) KIV.changePage("availabilities", route);
     else signInFirst(KIV, "availabilities", route);

@@ -7,7 +7,7 @@ import { withBirthday } from "../../../records/user-fields.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { routeForUser } from "../../../utilities/query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
-import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { findAnswers, forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { changeVisit, noteAnswer } from "../../../visit/visit.ts";
 import { getRequestFields, keepOpenRequest, keepRequest } from "./opening.ts";
 import { type DeferredAction, hasAnswers, passAnswersOn, setDeferredObject, setSelectedUser } from "./store.ts";
@@ -66,19 +66,23 @@ export function notePatient(KIV: Kiv, userid: Id | null): void {
 
 export const choosePatient =
   (KIV: Kiv, { memberid, firstRow, raw }: PatientSearchRow): DeferredAction =>
-  (dispatch) => {
+  (dispatch, getState) => {
     // That somebody has to be chosen.
     KIV.execute("KIV:clearAlert");
     dispatch(setSelectedUser({ id: memberid, name: withBirthday(firstRow, raw.birthday) }));
     // The form comes back after a request that failed, and must not choose once more.
     dispatch(setFoundPatient(null));
     notePatient(KIV, memberid);
+    // What was written about this patient before, unless something else stands there by now.
+    const isKnown = findAnswers(KIV, getState().global.deferredObject);
+    if (isKnown && !hasAnswers(getState())) void dispatch(getRequestFields(KIV));
   };
 
 /** What staff have noted down about one patient must not reach the next one. */
 export const changePatient =
   (KIV: Kiv): DeferredAction =>
   (dispatch, getState) => {
+    dispatch(keepOpenRequest(KIV));
     const { deferredObject, summaryInfo } = getState().global;
     dispatch(setDeferredObject({ deferredObject: omitKeys(deferredObject, prescribed), summaryInfo }));
     dispatch(setSelectedUser(null));

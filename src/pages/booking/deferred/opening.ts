@@ -6,7 +6,7 @@ import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
-import { findAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { findAnswers, keepAnswers, takeFilesOfAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { findService } from "../../../visit/deferred/service.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 import { changeVisit } from "../../../visit/visit.ts";
@@ -117,9 +117,8 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
   );
   changeVisit(KIV, { request: deferredObject }, ownerid);
   const requestedFor = userSelect.selectedUser?.id;
-  keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, ofOthers }, ownerid);
-  const { memory } = KIV.localStorage.of(ownerid) ?? {};
-  memory?.set("requestFiles", { activityid, files: uploadDocument.documents.data });
+  const form = { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, ofOthers };
+  keepAnswers(KIV, form, ownerid, uploadDocument.documents.data);
 }
 
 /** A request that is on its way must not be sent again by a reload. */
@@ -149,9 +148,9 @@ export const getRequestFields =
       const isAnsweredBefore = Boolean(left && (isOther || left.isAnsweredBefore));
       const data = mapSets((name) => refill(fields[name], typed?.[name]));
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
-      const kept = KIV.localStorage.memory.take("requestFiles");
+      const files = takeFilesOfAnswers(KIV, request);
       // Files go with the answers: those of the patient before are for nobody else.
-      if (typed && kept?.activityid === request.activityid) dispatch(restoreDocuments(kept?.files ?? []));
+      if (typed && files) dispatch(restoreDocuments(files));
       const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
       dispatch(setRequestFields({ data, getRequestFieldsApi, isAnsweredBefore, ofOthers: left?.ofOthers }));
       if (left && isOther && !KIV.isAdminLoggedIn()) {

@@ -10,6 +10,7 @@ import { t } from "../../../phrases/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
+import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
 import {
   alertOf,
   goOnAfterRequest,
@@ -141,7 +142,8 @@ export const bookDeferred =
     );
     // While it is under way it is not stored: coming back must not send it again.
     const forget = () => {
-      changeVisit(KIV, { request: undefined, requestForm: undefined });
+      changeVisit(KIV, { request: undefined });
+      forgetAnswers(KIV, { activityid: request.activityid, requestedFor: person.id });
     };
     forget();
     const patient = KIV.isAdminLoggedIn() ? person.name : undefined;

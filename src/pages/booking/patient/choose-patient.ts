@@ -22,8 +22,11 @@ import {
 } from "../../../visit/store/index.ts";
 import { noteAnswer } from "../../../visit/visit.ts";
 import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
+import { waitingListField } from "../booking-data.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
+import { keepForPatient, recallForPatient } from "../kept-booking.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
+import { keepPrescriptionFor, prescribedByStaff } from "./patient-to-book-for.ts";
 
 /** Keeps the question and loses the answer; under a new id, a text that was begun in its dialog goes too. */
 const emptied = <Field extends BookingField>(field: Field): Field => ({
@@ -37,11 +40,13 @@ const allEmptied = <Field extends BookingField>(fields: Record<string, Field> = 
 
 /** What staff have noted down about one patient must not reach the record of the next one. */
 const forgetAnswersOfPatient = (): StoreAction => (dispatch, getState) => {
-  const data = { ...getState().bookingData };
+  const { bookingData, isMultiple, selectedAvailabilities } = getState();
+  const data = { ...bookingData };
   for (const name of bookingFieldNames) {
     const field = data[name];
     if (field && name !== "waiting_list") data[name] = emptied(field);
   }
+  if (data.waiting_list) data.waiting_list = waitingListField(isMultiple, selectedAvailabilities[0], "");
   if (data.summary) data.summary = allEmptied(data.summary);
   const slots = Object.entries(data.customFields ?? {});
   if (data.customFields) data.customFields = Object.fromEntries(slots.map(([id, fields]) => [id, allEmptied(fields)]));
@@ -87,9 +92,8 @@ export const changePerson =
     const fields = personalFields(bookingData);
     const own = Object.fromEntries(fields.map(({ key, data }) => [key, data]));
     const ofOthers = { ...bookingData.ofOthers, ...(!empty(before) && { [String(before)]: own }) };
-    // Patients may type the number of their card before they say whose it is.
-    const found =
-      ofOthers[String(bookingData.userid)] ?? (empty(before) && !KIV.isAdminLoggedIn() && { card: own.card });
+    // The number of the card may be typed before it is said whose it is.
+    const found = ofOthers[String(bookingData.userid)] ?? (empty(before) && { card: own.card });
     for (const { key, fill } of fields) dispatch(fill(found ? Reflect.get(found, key) : undefined));
     const state = getState();
     dispatch(setBookingData({ ...state.bookingData, ofOthers, isAnsweredBefore: hasAnswers(state) }));
@@ -107,16 +111,39 @@ export const followPrescription =
     else if (field.data === searched) dispatch(setPrescriptionCode(""));
   };
 
+/** The first patient whom staff choose for a prescription is the one that it is for, unless they say otherwise. */
+const notePrescribedTo =
+  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    const prescribedid = prescribedByStaff(KIV, selectedAvailabilities, userid);
+    if (prescribedid !== bookingData.prescribedid) dispatch(setBookingData({ ...bookingData, prescribedid }));
+  };
+
+export const bookWithPrescription =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    const prescribedid = keepPrescriptionFor(KIV, selectedAvailabilities, bookingData.userid ?? "");
+    dispatch(setBookingData({ ...bookingData, prescribedid }));
+  };
+
 /** Books for somebody else from now on; nothing leaves the operator without a patient. */
 export const selectPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, querystring } = getState();
     const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
+    if (isOther) dispatch(keepForPatient(KIV));
     dispatch(setBookingUserId(userid));
     dispatch(setPolicyUserId(userid));
     if (isOther) {
       dispatch(changePerson(KIV, bookingData.userid));
+      const state = getState();
+      // What staff have typed for whom they choose now counts more than what they had written before.
+      const isEmpty = !hasAnswers(state) && realEmpty(state.bookingData.insurance_card_number?.data);
+      if (isEmpty) dispatch(recallForPatient(KIV));
+      if (KIV.isAdminLoggedIn()) dispatch(notePrescribedTo(KIV, userid));
       dispatch(followPrescription(KIV));
       dispatch(checkCouponAgain(KIV));
     }

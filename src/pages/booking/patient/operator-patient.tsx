@@ -13,6 +13,7 @@ import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, us
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { EarlierPrescription } from "../../../staff/earlier-prescription.tsx";
 import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
@@ -29,8 +30,8 @@ import {
 import { readVisit } from "../../../visit/visit.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
-import { isPrescriptionOfOther } from "../rules.ts";
-import { selectPatient } from "./choose-patient.ts";
+import { isPrescribedByRecord, isPrescriptionOfOther } from "../rules.ts";
+import { bookWithPrescription, selectPatient } from "./choose-patient.ts";
 import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
 import { useIsPayerChosen } from "./payer-notice.tsx";
 
@@ -113,11 +114,7 @@ export function OperatorPatientSection() {
       ) : (
         <>
           {selected && hasPatient && <PatientCard />}
-          {isOthersPrescription && (
-            <UiNotice type="warning" customClass="qv-patient-notice">
-              {t("Kiv Prescription Other Patient")}
-            </UiNotice>
-          )}
+          {isOthersPrescription && <PrescriptionNotice />}
           {selected && hasPatient && <InsuranceNotice />}
           {isMissing && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">
@@ -143,6 +140,18 @@ export function OperatorPatientSection() {
         </>
       )}
     </UiTitledSection>
+  );
+}
+
+function PrescriptionNotice() {
+  const KIV = useKiv();
+  const keep = useStoreAction(bookWithPrescription);
+  const isKnown = useAvailabilities((state) => isPrescribedByRecord(KIV, state) !== undefined);
+  if (!isKnown) return <EarlierPrescription onKeep={() => keep()} />;
+  return (
+    <UiNotice type="warning" customClass="qv-patient-notice">
+      {t("Kiv Prescription Other Patient")}
+    </UiNotice>
   );
 }
 

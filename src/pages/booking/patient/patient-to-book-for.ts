@@ -17,7 +17,23 @@ function prescribedNumber(KIV: Kiv, slot: Availability | undefined): unknown {
     : prescriptionSearch(KIV)?.user_idnumber;
 }
 
-/** Whom the prescription is for that a booking of these times takes along. Staff have searched with it for `patient`. */
+/** For whom staff have first used the prescription that goes with these times; for `patient` when they do so only now. */
+export function prescribedByStaff(KIV: Kiv, slots: readonly Availability[], patient: Id | null): Id | undefined {
+  const { prescription_code: code } = searchedPrescription(KIV, slots);
+  if (!code) return undefined;
+  const first = KIV.localStorage.get("prescriptionUsedFor");
+  if (first?.code === code) return first.userid;
+  return empty(patient) ? undefined : keepPrescriptionFor(KIV, slots, patient as Id);
+}
+
+/** Staff say whose it is: a namesake may have been chosen by mistake. */
+export function keepPrescriptionFor(KIV: Kiv, slots: readonly Availability[], userid: Id): Id {
+  const { prescription_code: code } = searchedPrescription(KIV, slots);
+  KIV.localStorage.set("prescriptionUsedFor", { code, userid });
+  return userid;
+}
+
+/** Whom the prescription is for that a booking of these times takes along. */
 export async function patientPrescribedTo(
   KIV: Kiv,
   slots: readonly Availability[],
@@ -25,7 +41,7 @@ export async function patientPrescribedTo(
 ): Promise<Pick<BookingData, "prescribedid" | "notPrescribed">> {
   const { prescription_code, user_idnumber } = searchedPrescription(KIV, slots);
   if (!prescription_code) return {};
-  if (KIV.isAdminLoggedIn()) return { prescribedid: patient ?? undefined };
+  if (KIV.isAdminLoggedIn()) return { prescribedid: prescribedByStaff(KIV, slots, patient) };
   const { owner, others } = await familyWithNumber(KIV, user_idnumber);
   return { prescribedid: owner, notPrescribed: others };
 }
