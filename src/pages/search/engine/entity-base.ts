@@ -183,7 +183,11 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     if (!question) return;
     const before = readVisit(KIV, "answers")?.[question];
     const isOwn = before && !before.isFilledIn && same([before.fields[id]].flat()[0], only.get(id));
-    if (!isOwn) this.note("fillIn", this.fieldsOf(only));
+    // Two own answers that leave each other no choice could not be changed any more: this one gives way.
+    const isHeld = this.question.beside.some(
+      (name) => KIV.widgets[name]?.isAnswered && !KIV.widgets[name].isFilledIn(),
+    );
+    if (!isOwn || isHeld) this.note("fillIn", this.fieldsOf(only));
   }
 
   /** A link's province is part of the answer where, also once a place in it is chosen. */
