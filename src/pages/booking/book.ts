@@ -68,7 +68,7 @@ export const book =
       KIV.log(error);
       // An ended session has led to the sign-in page already.
       if (KIV.isLoggedIn() && !(error instanceof HandledException))
-        outcome.tell({ type: "danger", msg: t("Something Went Wrong") });
+        outcome.tell({ type: "danger", msg: t("Service Not Reachable") });
       return stop();
     }
     dispatch(setRequests(requests));
