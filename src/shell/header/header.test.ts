@@ -195,7 +195,7 @@ test("unread messages put a dot on the menu that leads to the profile", async ()
   expect(refused.KIV.ajaxRest).not.toHaveBeenCalled();
 });
 
-test("a phone's way back closes the menu, and leaves the page only when it is closed", () => {
+test("a phone's way back closes the menu, and leaves the page only when it is closed", async () => {
   const watchers = new Set<{ onclose?: () => void }>();
   class CloseWatcher {
     onclose?: () => void;
@@ -207,6 +207,7 @@ test("a phone's way back closes the menu, and leaves the page only when it is cl
   vi.stubGlobal("CloseWatcher", CloseWatcher);
   show(undefined);
   find("[data-e2eid=menu-bottom-bar]")?.click();
+  await vi.dynamicImportSettled();
   expect(find("#qv-side-menu")?.inert).toBe(false);
   for (const { onclose } of watchers) onclose?.();
   expect(find("#qv-side-menu")?.inert ?? true).toBe(true);
@@ -214,10 +215,11 @@ test("a phone's way back closes the menu, and leaves the page only when it is cl
   vi.unstubAllGlobals();
 });
 
-test("the menus follow whoever is signed in, and a changed family leads nobody away", () => {
+test("the menus follow whoever is signed in, and a changed family leads nobody away", async () => {
   const { KIV, loggedUser } = show(undefined);
   const { changePage } = KIV;
   find("[data-e2eid=menu-bottom-bar]")?.click();
+  await vi.dynamicImportSettled();
   expect(find("[data-e2eid=side-menu-user-info]")).toBeNull();
 
   loggedUser.set({ sessionid: "s", userid: 5, fname: "Ada", lname: "Riva", parents: { 6: "Leo" } });
@@ -237,6 +239,7 @@ test.each([
 ])("a press on %s is not lost when the menu changes under it, nor meets another entry", async (_, config, lasting) => {
   const { loggedUser, goTo } = show({ sessionid: "s", userid: 5 }, { config });
   find(".js-menu")?.click();
+  await vi.dynamicImportSettled();
   const named = (name: string) => find(`[data-e2eid=${name}]`);
   const pressed = lasting.map(named);
   const signOut = named("logout-button");

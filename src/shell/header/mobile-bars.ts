@@ -13,7 +13,7 @@ import { leadsToMessages, menuEntries } from "./menu-entries.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
 import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus.ts";
 import { redraw } from "./redraw.ts";
-import { SideMenu } from "./side-menu.ts";
+import type { SideMenu } from "./side-menu.ts";
 import type { HeaderStore } from "./state.ts";
 
 const skeleton = () => `
@@ -23,6 +23,9 @@ const skeleton = () => `
       <nav class="qv-bottom-nav"><ul class="qv-bottom-nav-list"></ul></nav>
     </div>
   </div>`;
+
+/** The line is the first page's. */
+const AHEAD_MS = 2000;
 
 /** Leaves the page what the bars do not take. */
 function fitPage(above: number, below: number): void {
@@ -36,7 +39,8 @@ function fitPage(above: number, below: number): void {
 export class MobileBars extends View {
   override template = skeleton;
   private readonly menu: ReturnType<typeof menuEntries>;
-  private readonly sideMenu: SideMenu;
+  private sideMenu: SideMenu | undefined;
+  private sideMenuCode: Promise<void> | undefined;
   private readonly size = new ResizeObserver(() => this.fit());
   private readonly lifetime = new AbortController();
   private bar: HTMLElement | null = null;
@@ -48,7 +52,6 @@ export class MobileBars extends View {
   ) {
     super({ className: "qv-mobile-bars" });
     this.menu = menuEntries(KIV);
-    this.sideMenu = new SideMenu(KIV, store, actions);
   }
 
   override events() {
@@ -70,7 +73,7 @@ export class MobileBars extends View {
     const { signal } = this.lifetime;
     document.addEventListener("keydown", ({ key }) => key === "Escape" && this.closeSideMenu(), { signal });
     void showCertification(this.KIV, signal, (strip) => this.bar?.firstElementChild?.prepend(strip));
-    this.sideMenu.render();
+    setTimeout(() => this.loadSideMenu(), AHEAD_MS);
     for (const bar of this.findAll(".js-back-bar, .qv-js-bottom-nav-container")) this.size.observe(bar);
     this.store.subscribe(() => this.update());
     this.update();
@@ -79,8 +82,27 @@ export class MobileBars extends View {
   override onDestroy() {
     this.lifetime.abort();
     this.size.disconnect();
-    this.sideMenu.destroy();
+    this.sideMenu?.destroy();
     fitPage(0, 0);
+  }
+
+  /** Its code comes once the first page is there, or with the tap when that is earlier. */
+  private loadSideMenu(): void {
+    const { KIV, store, actions } = this;
+    this.sideMenuCode ??= KIV.retryLoad(() => import("./side-menu.ts")).then(
+      ({ SideMenu }) => {
+        if (this.isDestroyed) return;
+        this.sideMenu = new SideMenu(KIV, store, actions);
+        this.sideMenu.render();
+        this.fit();
+        this.sideMenu.update(this.el);
+      },
+      (failure) => {
+        KIV.log(failure);
+        this.sideMenuCode = undefined;
+        if (!this.isDestroyed) actions.setShowSideMenu(false);
+      },
+    );
   }
 
   private closeSideMenu(): void {
@@ -101,7 +123,8 @@ export class MobileBars extends View {
     if (back)
       redraw(back, hasWayBack ? backBar({ title: activePage.title, actions }) : clinicBar(this.clinic(actions)));
     this.updateBottomBar();
-    this.sideMenu.update(this.el);
+    if (this.sideMenu) this.sideMenu.update(this.el);
+    else if (this.store.getState().showSideMenu) this.loadSideMenu();
   }
 
   /** A page around the app says by itself whose it is. */
@@ -157,6 +180,6 @@ export class MobileBars extends View {
     const below = (this.bar?.isConnected && this.bar.offsetHeight) || 0;
     const above = this.find(".js-back-bar")?.offsetHeight ?? 0;
     fitPage(above, below);
-    this.sideMenu.el.style.inset = `${above}px 0 ${below}px`;
+    if (this.sideMenu) this.sideMenu.el.style.inset = `${above}px 0 ${below}px`;
   }
 }
