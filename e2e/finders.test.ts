@@ -95,11 +95,11 @@ test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, 
 test("a list without doctors is no trap on the way back, and reviews that fail can be asked for again", async () => {
   // So is a link to a place or a doctor whom the clinic no longer has.
   const page = await run.open("#find_location/area/99", phone);
-  await page.getByText("No results").waitFor();
+  await page.getByText("The place you were looking for cannot be chosen here.").waitFor();
   await entry(page, "Tre Tigli Borgo").waitFor();
   await page.goto(page.url().replace(/#.*/, "#find_doctor/resource/999"));
   await page.waitForURL(/#find_doctor$/);
-  await page.getByText("No results").waitFor();
+  await page.getByText("The doctor you were looking for cannot be chosen here.").waitFor();
   await entry(page, "By specialty").click();
   run.platform.control({
     fail: [{ match: "GET resources", answer: { result: "OK", return: { results: [] } } }, { match: "review" }],

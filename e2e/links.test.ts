@@ -502,3 +502,31 @@ test("the links that the guide tells clinics to write lead where it says", async
     if (name === "those at one place") expect(await main.innerText()).not.toContain("Tre Tigli Padova");
   }
 });
+
+test("a link to what the clinic no longer has says so, and one tap leads on", async () => {
+  const page = await app.open("#maintenance", phone);
+  const again = (name: string) => page.getByRole("button", { name }).first();
+  const cases = [
+    ["#find_doctor/resource/9999", "The doctor you were looking for", () => page.getByText("Dr. Giulia Conti")],
+    ["#find_location/area/9999", "The place you were looking for", () => page.getByText("Tre Tigli Borgo")],
+    ["#search/query/activityid=9999", "The service you were looking for", () => again("Select")],
+    ["#search/query/resourceid=9999", "What you were looking for", () => again("Search again")],
+    [
+      "#availabilities/query/activityid=201&resourceid=9999",
+      "The doctor you were looking for",
+      () => again("Search again"),
+    ],
+    [
+      "?enableNewSearch=1#search/query/activityid=9999",
+      "The service you were looking for",
+      () => again("Which service?"),
+    ],
+    ["?enableNewSearch=1#search/query/areaid=9999", "What you were looking for", () => again("Search again")],
+  ] as const;
+  for (const [address, text, next] of cases) {
+    await page.goto("about:blank");
+    await page.goto(`${app.platform.url}/kiv/index.php${address}`);
+    await page.getByText(text).waitFor();
+    await next().click();
+  }
+});

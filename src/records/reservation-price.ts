@@ -1,9 +1,10 @@
 import { type Digits, entriesOf } from "../core/envelope.ts";
-import { isFree, mayShowPrice, type Price, showChange, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
+import { isFree, mayShowPrice, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
+import { showChange } from "./price-change.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
   isNothingLeft,

@@ -1,9 +1,10 @@
 import { describe, expect, it } from "vitest";
 import { translateIDType } from "../core/formats/identity-documents.ts";
-import { showChange, showPrice } from "../core/formats/money.ts";
+import { showPrice } from "../core/formats/money.ts";
 import { formatPageRoute } from "../core/navigation/page-route.ts";
 import { ApiV3Module } from "../core/requests/api-address.ts";
 import { fakeKiv } from "../core/testing.ts";
+import { showChange } from "../records/price-change.ts";
 import { hexToRGB, hexToRgb } from "../utilities/colours.ts";
 import { formatDistanceToPrint, getDistanceFromLatLonInKm, myPositionIn } from "../utilities/distance.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";

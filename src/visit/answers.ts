@@ -78,10 +78,9 @@ const replaced = (before: Answer | undefined, { userid }: VisitFields): string[]
   );
 
 const isOfLink = (before: Answer | undefined, { insuranceid }: VisitFields, event: AnswerEvent): boolean | undefined =>
-  !realEmpty(insuranceid) &&
-  (event.type === "follow"
+  event.type === "follow"
     ? event.isPayerLinked
-    : String(before?.fields.insuranceid) === String(insuranceid) && before?.isOfLink);
+    : before?.isOfLink && String(before.fields.insuranceid) === String(insuranceid);
 
 const ownOf = (answer: Answer | undefined): VisitFields => answer?.own ?? {};
 

@@ -106,7 +106,7 @@ export function noteAnswer(KIV: Kiv, ...events: AnswerEvent[]): Answers {
 }
 
 /** Whether the address that opened the app names an insurance, as long as it has not been followed. */
-let isPayerLinked = /insuranceid(=|%3D)\w/.test(window.location.hash);
+let isPayerLinked = /insuranceid[=%]\w/.test(window.location.hash);
 
 /**
  * What an address asks for, with the patient whom it was chosen for since. Staff for whom the app was opened with a
@@ -186,7 +186,8 @@ function endOfWishes(KIV: Kiv, answers: VisitFields): void {
 const linked = Object.entries(questions).flatMap(([question, names]) => (question === "patient" ? [] : names));
 
 /** Whether the address that opened the app narrows every search. */
-export const isNarrowedByLink = ({ querystring }: Kiv): boolean => linked.some((name) => !empty(querystring[name]));
+export const isNarrowedByLink = ({ querystring }: { querystring: VisitFields }): boolean =>
+  linked.some((name) => !empty(querystring[name]));
 
 /** For a link to what the clinic no longer has: every search would find nothing. */
 export const forgetLink = (KIV: Kiv): void => endOfLink(KIV, linked);

@@ -1,5 +1,5 @@
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber, written } from "../../utilities/numbers.ts";
+import { written } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** A price as the platform sends it: a number, or a text with a decimal point. */
@@ -30,7 +30,3 @@ export const showPrice = (KIV: Kiv, price: Price): string =>
   `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatAmount(price)}`.trim();
 
 export const showCents = (KIV: Kiv, cents: number): string => showPrice(KIV, cents / 100);
-
-/** By how much a discount or a surcharge changes a price: "-10%", "+€ 5". */
-export const showChange = (KIV: Kiv, sign: "+" | "-", type: unknown, amount: Price): string =>
-  `${sign}${wholeNumber(type) === 0 ? `${written(amount ?? "")}%` : showPrice(KIV, amount)}`;

@@ -120,7 +120,7 @@ export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void>
   const [doctor] = read.entries;
   // Links outlive the doctors whom they lead to.
   if (!doctor) {
-    goHome(KIV, { type: "danger", msg: t("No results") });
+    goHome(KIV, { msg: `${t("Kiv Doctor Missed")} ${t("Kiv Missed Then")}` });
     return;
   }
   KIV.TM.scrollTop();

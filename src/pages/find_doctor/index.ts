@@ -93,6 +93,8 @@ export function register(KIV: Kiv): void {
   );
 
   const follow = (route: string, show: () => void) => {
+    // It was said of the page before, such as that a doctor has left.
+    KIV.execute("KIV:clearAlert");
     KIV.navigate(route);
     show();
   };

@@ -137,6 +137,6 @@ export async function showArea(
     // Links outlive the places that they lead to. The list takes the place of this one: Back would lead here again.
     KIV.navigate("find_location/list", { replace: true });
     KIV.trigger("find_location:home", "list");
-    KIV.execute("KIV:alert", { type: "danger", msg: t("No results") });
+    KIV.execute("KIV:alert", { type: "warning", msg: `${t("Kiv Place Missed")} ${t("Kiv Missed Then")}` });
   }
 }

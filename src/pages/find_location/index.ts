@@ -77,6 +77,7 @@ export function register(KIV: Kiv): void {
     areas(type);
   });
   KIV.on("find_location:showArea", (areaid) => {
+    KIV.execute("KIV:clearAlert");
     KIV.navigate(`${PAGE}/area/${pathSegment(areaid)}`);
     area(areaid);
   });

@@ -41,7 +41,11 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isPayerFill
   const reading = store?.getState().slots.data.length === 0 && store.dispatch(searchNotedWeek(KIV, isPayerFilledIn));
   // While somebody reads the free times, the pages to which they lead arrive. An appointment that is moved needs none.
   if (empty(querystringObj.reservationid)) {
-    void Promise.resolve(reading).then(() => loadWhenIdle(() => import("../../booking/index.ts")));
+    void Promise.resolve(reading).then(() => {
+      if (store?.getState().slots.data.length === 0)
+        import("./missed.ts").then(({ leaveMissed }) => leaveMissed(KIV)).catch(KIV.log);
+      loadWhenIdle(() => import("../../booking/index.ts"));
+    });
   }
   KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store), "by its parts");
 }

@@ -1,7 +1,8 @@
 import { useState } from "react";
-import { showChange, toCents } from "../../../core/formats/money.ts";
+import { toCents } from "../../../core/formats/money.ts";
 import { UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { showChange } from "../../../records/price-change.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";

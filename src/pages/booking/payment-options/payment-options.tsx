@@ -1,9 +1,10 @@
 import type { ReactNode } from "react";
 import { entriesOf } from "../../../core/envelope.ts";
-import { showChange, showPrice, toCents } from "../../../core/formats/money.ts";
+import { showPrice, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { showChange } from "../../../records/price-change.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { Availability } from "../../../visit/slot.ts";

@@ -81,6 +81,11 @@ function Question({ criterion }: { criterion: Criterion }) {
   );
 }
 
+const namelessMissed: Record<string, string | undefined> = phraseKeys({
+  resources: "Kiv Doctor Missed",
+  activities: "Kiv Service Missed",
+});
+
 /** An answer that was given before and does not fit the others any more. */
 export function Missed({ criterion }: { criterion: Criterion }) {
   const { settings } = useSearch();
@@ -88,13 +93,13 @@ export function Missed({ criterion }: { criterion: Criterion }) {
   const services = useSearchState((state) => state.multipleCart.cart);
   const given = name === "activities" ? services.map(({ activityid }) => activityid) : cart.map(({ id }) => id);
   const title = missed && wishTitle(missed, given);
-  // A link may ask by number alone for a doctor who has left the clinic.
-  const isNameless = missed && !title && !isNoSelection(missed) && name === "resources";
+  // A link may ask by number alone for a doctor who has left the clinic, or a service that is no more.
+  const nameless = missed && !title && !isNoSelection(missed) && namelessMissed[name];
   // Nobody misses what only the page had proposed.
   const isOwn = !isSuggested({ ...criterion, selected: null, cart: [], prevSelection: missed }, settings);
-  return isOwn && (title || isNameless) ? (
+  return isOwn && (title || nameless) ? (
     <p className="criterion-card__missed" role="status">
-      {title ? t("Kiv Criterion Missed", [title]) : t("Kiv Doctor Missed")}
+      {title ? t("Kiv Criterion Missed", [title]) : t(nameless || "")}
     </p>
   ) : null;
 }
@@ -153,7 +158,10 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const reason = error ?? combinedCriteria.find((one) => one.error)?.error;
   // No earlier answer could be changed to find more.
   const isHopeless = combinedCriteria.length > 0 || (compulsory && isFirst);
-  const text = reason ?? (isHopeless ? "Kiv Criteria Zero Entities Found" : noData[`${compulsory} ${name}`]);
+  // Only the address can have narrowed the first question.
+  const isLinked = isNarrowedByLink(search.KIV) || isNarrowedByLink(search.getState().originalQuery);
+  const nothing = isLinked ? "Kiv Link Outdated" : "Kiv Criteria Zero Entities Found";
+  const text = reason ?? (isHopeless ? nothing : noData[`${compulsory} ${name}`]);
   const retry = () => {
     search.KIV.execute("KIV:clearAlert");
     retryCriterion(search, name);
@@ -171,7 +179,7 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
           {t("Retry")}
         </UiButton>
       )}
-      {!reason && isHopeless && isNarrowedByLink(search.KIV) && (
+      {!reason && isHopeless && isLinked && (
         <UiButton type="light" size="small" onClick={searchAgain}>
           {t("Search Again")}
         </UiButton>

@@ -1,10 +1,11 @@
 import { constants } from "../../../core/constants.ts";
 import { entriesOf, type Id } from "../../../core/envelope.ts";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
-import { isFree, showChange, showPrice } from "../../../core/formats/money.ts";
+import { isFree, showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
+import { showChange } from "../../../records/price-change.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import {
   isOnSiteReservation,

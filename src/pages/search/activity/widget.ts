@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Activities, Typologies, Typology } from "../../../records/catalogue.ts";
 import { leavePrescribed, prescriptionSearch } from "../../../records/prescription-search.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { isRequestOnly } from "../deferred/activity-notice.ts";
 import type { Item, SearchField } from "../engine/base.ts";
@@ -89,6 +89,13 @@ export class TypologyActivity extends EntityBase<Activities> {
     const isAlone = this.isRequested(activity) || !empty(activity.get("isHiddenArea"));
     if (isChanged && isAlone && !this.KIV.isAdminLoggedIn() && this.KIV.searchObjects?.length) this.refuse(activity);
     return isChanged;
+  }
+
+  /** Links outlive the services that they lead to. */
+  protected override missedAnswer(): string {
+    const wanted = this.search.originalQuery.activityid;
+    const isMissed = !realEmpty(wanted) && !this.collection.selected && !this.collection.get(String(wanted));
+    return isMissed ? t("Kiv Service Missed") : "";
   }
 
   private isRequested = (activity: Item): boolean => !this.KIV.isAdminLoggedIn() && isRequestOnly(this.KIV, activity);

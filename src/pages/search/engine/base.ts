@@ -169,7 +169,7 @@ export abstract class Base {
     return false;
   }
 
-  tellNothing(): void {}
+  tellNothing(_isOutdated: boolean): void {}
 
   /** The search cannot start like this. */
   isBlocking(): boolean {

@@ -81,8 +81,8 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     return this.status === "FILL" && !this.isFilling && this.view.isEmpty();
   }
 
-  override tellNothing(): void {
-    this.view.tellNothing();
+  override tellNothing(isOutdated: boolean): void {
+    this.view.tellNothing(isOutdated);
   }
 
   /** An answer of which the page does not know yet whether it fits is none. */
@@ -124,7 +124,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   }
 
   /** What the patient reads when the list no longer has their own answer. */
-  private missedAnswer(): string {
+  protected missedAnswer(): string {
     const [id, title] = this.targetFilters as (keyof VisitFields)[];
     const own = (this.visitQuestion && readVisit(this.KIV, "answers")?.[this.visitQuestion]?.own) ?? {};
     const wanted = id && [own[id]].flat()[0];

@@ -182,7 +182,13 @@ export class SearchRun {
     }
     const lacking = widgets.find((widget) => widget.findsNothing() && !this.hasToFill(widget));
     if (!lacking) KIV.execute("KIV:search:clearAlert");
-    else if (!this.isFilling) lacking.tellNothing();
+    else if (!this.isFilling) {
+      const answered = widgets.filter(({ isAnswered }) => isAnswered);
+      // Nothing above has been answered: only the address can have narrowed the list.
+      const isOutdated =
+        answered.length > 0 && answered.every((one) => widgets.indexOf(one) >= widgets.indexOf(lacking));
+      lacking.tellNothing(isOutdated);
+    }
     this.showWaiting();
     KIV.trigger("search:button:visibility", this.isBlocked());
   }

@@ -111,11 +111,14 @@ export abstract class ViewBase<Entries extends List = List> extends View {
   }
 
   /** Once for each list. */
-  tellNothing(): void {
+  tellNothing(isOutdated = false): void {
     const { KIV } = this;
     if (this.hasTold || KIV.searchObjects?.length) return;
     this.hasTold = true;
-    KIV.execute("KIV:search:notify", { type: "danger", msg: t(this.translation_key.no_model_found) });
+    KIV.execute("KIV:search:notify", {
+      type: "danger",
+      msg: t(isOutdated ? "Kiv Link Outdated" : this.translation_key.no_model_found),
+    });
   }
 
   focus(): void {
