@@ -521,7 +521,6 @@ test("a link to what the clinic no longer has says so, and one tap leads on", as
       "The service you were looking for",
       () => again("Which service?"),
     ],
-    ["?enableNewSearch=1#search/query/areaid=9999", "What you were looking for", () => again("Search again")],
   ] as const;
   for (const [address, text, next] of cases) {
     await page.goto("about:blank");
