@@ -80,6 +80,18 @@ test("a request from the clinic's website waits for its patient, and goes into n
 });
 
 test.each([
+  ["stays for the same person when the session ends by itself", true, link],
+  ["ends with the sign-out", false, { areaid: "3", reservation_tags: "spring" }],
+])("what a request asks for %s", (_, isAwaited, expected) => {
+  const KIV = staffKiv(link);
+  Object.assign(KIV, { permanentLocalStorage: { has: () => isAwaited } });
+  KIV.vent.trigger("session:ending");
+  KIV.vent.trigger("session:reset");
+  KIV.vent.trigger("session:set");
+  expect(KIV.querystring).toEqual(expected);
+});
+
+test.each([
   ["another request from the website begins a call", { booking_requestid: "10" }, false],
   ["the app that starts anew with the same one, as for another language, does not", link, true],
   ["nor does one without a request", {}, true],

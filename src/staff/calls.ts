@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { leaveOut, personal, wishes } from "../core/navigation/page-address.ts";
+import { endForGood, leaveOut, personal, wishes } from "../core/navigation/page-address.ts";
 import { latestWork } from "../core/session/latest-work.ts";
 import { type CallValues, type InMemory, untilNextVisit } from "../core/session/remembered.ts";
 import type { NamedValues } from "../core/session/storage.ts";
@@ -81,7 +81,10 @@ const linkedRequest = ({ querystring }: Kiv): string => personal.map((name) => q
 
 /** What the address asks for on behalf of one patient. A place may stand for a clinic's branch, and stays. */
 const asksForPatient = (KIV: Kiv): string[] =>
-  linkedRequest(KIV) ? Object.keys(KIV.querystring).filter((name) => personal.includes(name) || wishes.test(name)) : [];
+  // Once the request is booked, only this call still knows of it.
+  linkedRequest(KIV) || KIV.localStorage.has("linkedRequest")
+    ? Object.keys(KIV.querystring).filter((name) => personal.includes(name) || wishes.test(name))
+    : [];
 
 function beginCall(KIV: Kiv): void {
   // The clinic's own system opens the app for one patient.
@@ -118,6 +121,22 @@ function onStep(KIV: Kiv): void {
   setTimeout(() => window.dispatchEvent(new Event("hashchange")));
 }
 
+/** Whoever signs in next has nothing to do with the request, unless the session has ended by itself. */
+function endWithSession(KIV: Kiv): void {
+  let asked: string[] = [];
+  const end = () => endForGood(KIV, asked.splice(0));
+  KIV.vent.on("session:ending", () => {
+    asked = KIV.querystring.userid ? [] : asksForPatient(KIV);
+  });
+  KIV.vent.on("session:reset", () => {
+    if (!KIV.permanentLocalStorage.has("isAwaited")) end();
+  });
+  KIV.vent.on("session:set", () => {
+    if (!linkedRequest(KIV)) end();
+    asked = [];
+  });
+}
+
 const followed = new WeakSet<Kiv>();
 
 function follow(KIV: Kiv): void {
@@ -131,6 +150,7 @@ function follow(KIV: Kiv): void {
     window.history.replaceState({ ...window.history.state, call: callOf(KIV) }, "");
     KIV.localStorage.set("linkedRequest", request);
   }
+  endWithSession(KIV);
   KIV.on("call:begins", () => beginCall(KIV));
   // Before anybody else hears of it: what the address asks for may differ, and its page opens at once then.
   window.addEventListener("popstate", () => onStep(KIV), true);

@@ -92,7 +92,7 @@ export function endOfLink(KIV: Kiv, names: readonly string[]): void {
 
 export const endedBefore = (KIV: Kiv): string[] => KIV.localStorage.get(ENDED) ?? [];
 
-function endForGood(KIV: Kiv, names: readonly string[]): void {
+export function endForGood(KIV: Kiv, names: readonly string[]): void {
   for (const name of names) if (name in KIV.querystring) answered.add(name);
   endOfLink(KIV, names);
 }

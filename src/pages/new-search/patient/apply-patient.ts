@@ -1,6 +1,7 @@
 import type { Flag } from "../../../core/envelope.ts";
 import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import { t } from "../../../phrases/translator.ts";
+import { prescriptionSearch } from "../../../records/prescription-search.ts";
 import { isLocation } from "../criteria/keys.ts";
 import { clear, emptyCart } from "../store/answers.ts";
 import { forgetWishes } from "../store/fetching.ts";
@@ -49,6 +50,11 @@ export function updatePatientData(search: Search, patient?: ClinicPatient): void
 
 /** The search is about nobody any more, and what was answered for that patient is open again. */
 export function resetSelectedUser(search: Search): void {
+  const { KIV, searchObject } = search;
+  const code = searchObject.get("prescription_code") || prescriptionSearch(KIV)?.prescription_code;
+  const userid = searchObject.get("userid");
+  // The booking leaves it out for the next one, and says so.
+  if (code && userid) KIV.localStorage.set("prescriptionUsedFor", { code, userid });
   search.store.dispatch(setSelectedUser(null));
   emptyCart(search);
   for (const criterion of search.getState().criteria) {
