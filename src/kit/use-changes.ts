@@ -6,3 +6,9 @@ export function useChanges(): void {
   const [, draw] = useReducer((turn: number) => turn + 1, 0);
   useAppEvent("change:state", draw);
 }
+
+/** The same whenever the own details or the family have changed, which another device may have done. */
+export function useOwnDetails(): void {
+  const [, draw] = useReducer((turn: number) => turn + 1, 0);
+  useAppEvent("data:changed", (data) => void (data === "family" && draw()));
+}

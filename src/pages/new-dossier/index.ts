@@ -1,6 +1,7 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { isParentsDossierEnabled } from "../../health-record/settings.ts";
+import { healthRecordUser } from "../../records/health-record-user.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { showAccess } from "./access/view.tsx";
@@ -11,7 +12,7 @@ import { type Door, dossierGuard } from "./guard.ts";
 import { fetchEpisodes } from "./operations.ts";
 import { showRecord } from "./record/view.tsx";
 import { showSharedDocument } from "./shared-document/view.tsx";
-import { closeRecord, createDossierStore, type DossierStore, dropEpisodes } from "./store.ts";
+import { closeRecord, createDossierStore, type DossierStore, dropEpisodes, refreshUsers } from "./store.ts";
 
 export interface NewDossierApp extends SubApp {
   /** Of the person whose record is open. */
@@ -60,6 +61,7 @@ export function register(KIV: Kiv): void {
   };
   KIV.registerSubApp(app);
   KIV.on("data:changed", (data) => {
+    if (data === "family") app.store?.dispatch(refreshUsers(healthRecordUser(KIV)._getDossierUsers()));
     if (data === "documents" && app.store?.getState().episodes.data) void app.store.dispatch(fetchEpisodes(KIV));
   });
 

@@ -185,6 +185,8 @@ test("unread messages put a dot on the menu that leads to the profile", async ()
   expect(stored.get("unreadNotifications")).toBe(2);
   KIV.trigger("clearUnreadNotifications");
   expect(dot()).toBe(false);
+  await Promise.all([...KIV.readings].map((reading) => reading()));
+  expect(dot()).toBe(true);
 
   loggedUser.set({ sessionid: "next" });
   await vi.waitFor(() => expect(dot()).toBe(true));

@@ -73,6 +73,8 @@ export const setCouponLoading = (isLoading: boolean) => coupon.change({ isLoadin
 
 const previous = valueField<BookingState["previousAvailability"]>("previousAvailability", null);
 export const setPreviousAvailability = previous.set;
+const people = valueField<BookingState["usersList"]>("usersList", []);
+export const setPeople = people.set;
 const id = valueField<BookingState["id"]>("id", null);
 export const setSelectedId = id.set;
 const requests = valueField<BookingState["requests"]>("requests", null);
@@ -104,7 +106,7 @@ const sincro = recordField<BookingState["sincro"]>("sincro", {
 
 export const bookingReducers: { [Name in keyof BookingState]: FieldReducer<BookingState[Name]> } = {
   selectedAvailabilities: selectedReducer,
-  usersList: valueField<BookingState["usersList"]>("usersList", []).reducer,
+  usersList: people.reducer,
   bookingData: bookingReducer,
   coupon: coupon.reducer,
   previousAvailability: previous.reducer,

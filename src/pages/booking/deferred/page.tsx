@@ -10,8 +10,10 @@ import {
   UiStickyButton,
   useKiv,
 } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { getBookableUsers } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
 import { AnswersNotice } from "../patient/answers-notice.tsx";
@@ -28,7 +30,7 @@ import {
   DeferredRequiredNote,
 } from "./sections.tsx";
 import { bookDeferred } from "./sending.ts";
-import { hasAnswers, useDeferred, useDeferredDispatch } from "./store.ts";
+import { hasAnswers, setPeople, useDeferred, useDeferredDispatch } from "./store.ts";
 import "../patient/patient.css";
 import "../summary/summary.css";
 
@@ -162,6 +164,9 @@ function DeferredBookFor() {
   const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
   const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
   const isAnsweredBefore = useDeferred((state) => state.requestFields.isAnsweredBefore && hasAnswers(state));
+  useAppEvent("data:changed", (data) => {
+    if (data === "family" && !KIV.isAdminLoggedIn()) dispatch(setPeople(getBookableUsers(KIV)));
+  });
   return (
     <>
       <PersonChoice

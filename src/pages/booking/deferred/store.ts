@@ -144,6 +144,9 @@ const userSlice = createSlice({
   name: "userSelect",
   initialState: { usersList: [], selectedUser: null } as UserSelectState,
   reducers: {
+    setPeople(state, { payload }: PayloadAction<BookableUser[]>) {
+      state.usersList = payload;
+    },
     setSelectedUser(state, { payload }: PayloadAction<BookableUser | null>) {
       state.selectedUser = payload;
     },
@@ -161,7 +164,7 @@ export const {
   setCommunicationFieldsErrors,
   passAnswersOn,
 } = fieldsSlice.actions;
-export const { setSelectedUser } = userSlice.actions;
+export const { setPeople, setSelectedUser } = userSlice.actions;
 
 const reducer = combineReducers({
   global: globalSlice.reducer,

@@ -1,7 +1,14 @@
 import { UiNotice, useKiv } from "../../../kit/index.ts";
+import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
+import {
+  getBookableUsers,
+  setPeople,
+  useAvailabilities,
+  useAvailabilitiesDispatch,
+  useStoreAction,
+} from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { isPrescriptionOfOther } from "../rules.ts";
 import { AnswersNotice } from "./answers-notice.tsx";
@@ -16,6 +23,8 @@ export function BookForSection() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const isAnsweredBefore = useAvailabilities((state) => state.bookingData.isAnsweredBefore && hasAnswers(state));
   const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
+  const dispatch = useAvailabilitiesDispatch();
+  useAppEvent("data:changed", (data) => void (data === "family" && dispatch(setPeople(getBookableUsers(KIV)))));
   const select = useStoreAction(selectPatient);
   const leave = useStoreAction(leaveForProfile);
   const prescribed = useAvailabilities(({ usersList, bookingData: { prescribedid } }) =>

@@ -56,6 +56,8 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
       if (JSON.stringify(fresh) !== JSON.stringify(episodes)) show(fresh);
       return true;
     };
+    // The list begins with the choice of a person.
+    view.listenTo(KIV, "data:changed", (data) => void (data === "family" && show(episodes)));
     view.on("dossier:manual_update", () => reload(true));
     KIV.mainRegion.show(
       view,

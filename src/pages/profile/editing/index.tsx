@@ -64,7 +64,7 @@ export const editProfile: Screen<void> = (KIV) => {
   const user = KIV.getLoggedUserData() ?? {};
   const hasNewNotifications = takeUnreadNotifications(KIV);
   if (KIV.isAdminLoggedIn()) return [kitView(KIV, <EditProfile user={user} />), "never ages"];
-  return [kitView(KIV, <Overview user={user} hasNewNotifications={hasNewNotifications} />), "never ages"];
+  return [kitView(KIV, <Overview hasNewNotifications={hasNewNotifications} />), "never ages"];
 };
 
 export const editPart: Screen<NonNullable<FormSettings["part"]>> = (KIV, part) => {

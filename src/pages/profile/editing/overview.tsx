@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { useChanges } from "../../../kit/use-changes.ts";
+import { useChanges, useOwnDetails } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { changePageFromList, useKeptPlace } from "../../../shell/list-place.ts";
@@ -90,14 +90,11 @@ function PrivacyRow({ user }: { user: UserFields }) {
   );
 }
 
-interface OverviewProps {
-  user: UserFields;
-  hasNewNotifications: boolean;
-}
-
 /** A patient's profile opens with what it holds; each part has a page of its own. */
-export function Overview({ user, hasNewNotifications }: OverviewProps) {
+export function Overview({ hasNewNotifications }: { hasNewNotifications: boolean }) {
   const KIV = useKiv();
+  useOwnDetails();
+  const user = KIV.getLoggedUserData() ?? {};
   useKeptPlace(KIV);
   const { fname, lname, lname_2, phone, email } = user;
   const name = [fname, lname, lname_2].filter((part) => !empty(part)).join(" ");

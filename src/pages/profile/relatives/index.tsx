@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { openEntries } from "../../../core/page/change-states.ts";
 import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
-import { useAppEvent } from "../../../kit/use-app-event.ts";
+import { useOwnDetails } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
@@ -30,7 +30,7 @@ function Relatives() {
   const KIV = useKiv();
   useWayBack();
   const [, redraw] = useState(0);
-  useAppEvent("data:changed", (data) => void (data === "family" && redraw((count) => count + 1)));
+  useOwnDetails();
   useEffect(() => {
     // Somebody who was sent without an answer may be in the family by now.
     if (openEntries(KIV).some(({ kind }) => kind === newRelative.name)) {

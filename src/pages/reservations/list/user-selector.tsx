@@ -1,5 +1,6 @@
 import { UiFormField, useKiv } from "../../../kit/index.ts";
 import { latePart } from "../../../kit/late-part.ts";
+import { useOwnDetails } from "../../../kit/use-changes.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
@@ -15,6 +16,7 @@ export function UserSelector() {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const userid = useReservations((state) => state.userid);
+  useOwnDetails();
   const UiAsyncSelect = useLatePart(select, true);
   const user = KIV.getLoggedUserData();
   if (!user) return null;

@@ -1,7 +1,7 @@
 import { formatAmount, isFree } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationUser } from "../../../records/user.ts";
-import { View } from "../../../screen/index.ts";
+import { templates, View } from "../../../screen/index.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import type { FieldKeys } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFields } from "../../../shell/custom-fields/index.ts";
@@ -122,6 +122,11 @@ export class SummaryDeferred extends View {
     if (!notice) return;
     notice.textContent = text;
     notice.classList.toggle("qv-hide", text === "");
+  }
+
+  showPeople(people: Record<string, ReservationUser>): void {
+    const choice = this.find(".qv-people");
+    if (choice) choice.outerHTML = templates.get("people-choice")?.({ people }) ?? "";
   }
 
   onFormDataInvalid(errors: FieldErrors): void {

@@ -78,9 +78,13 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const TM = addBookingFields(KIV);
   const route = opened?.replace(/\/user\/[^/]*$/, "") ?? "";
   const ownerid = KIV.getLoggedUserId();
-  const people = User.getReservationUsersByPatient(KIV, wanted);
-  // Only the patient can tell whose the prescription is.
-  if (wanted === undefined) for (const person of Object.values(people)) person.selected = false;
+  const familyWith = (chosen: Id | undefined) => {
+    const family = User.getReservationUsersByPatient(KIV, chosen);
+    // Only the patient can tell whose the prescription is.
+    if (chosen === undefined) for (const person of Object.values(family)) person.selected = false;
+    return family;
+  };
+  let people = familyWith(wanted);
   let requestedFor: Id | undefined = User.getSelectedReservationUserid(people);
   let isUnanswered = kept?.isUnanswered;
   let isAnsweredBefore = kept && (kept.isAnsweredBefore || String(kept.requestedFor) !== String(requestedFor));
@@ -210,6 +214,11 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     showWhoseAnswers(view.answers());
     keep(view.answers());
     showPayerDoubt().catch(KIV.log);
+  });
+  view.listenTo(KIV, "data:changed", (data) => {
+    if (data !== "family") return;
+    people = familyWith(requestedFor);
+    view.showPeople(people);
   });
   view.on("addParent:click", () => {
     keep(view.answers());
