@@ -12,7 +12,7 @@ import { type MovedAnswer, move, movedVisit } from "../move.ts";
 import { type Availability, bookingFieldsOf, SLOT_IS_GONE } from "../slot.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
-import { leaveMove, recallMoved } from "./moving.ts";
+import { leaveMove, recallMoved } from "./recall-moved.ts";
 import { searchAgain } from "./searching.ts";
 
 /** A portal's centres number their services each in their own way. */

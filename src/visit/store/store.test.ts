@@ -6,6 +6,7 @@ import { decodeQuery } from "../../utilities/query.ts";
 import type { SlotAnswer } from "../slot.ts";
 import { found, type SlotRequest, slotAt, slotKiv } from "../testing.ts";
 import * as store from "./index.ts";
+import { recallMoved } from "./recall-moved.ts";
 import { refreshTimes } from "./refreshing.ts";
 import { confirmUpdate } from "./send-move.ts";
 
@@ -450,7 +451,7 @@ describe("a chosen slot", () => {
   ])("offers new times only for an appointment that can be moved: %s", async (_, outcome, msg, answer) => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026" };
     const { KIV, made, next, visits } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
-    const recalled = store.recallMoved(KIV, "77", "6");
+    const recalled = recallMoved(KIV, "77", "6");
     await next().answer(answer);
     expect(await recalled).toBe(outcome);
     expect(visits).toEqual(msg ? [["77", "6", { type: "warning", msg }]] : []);

@@ -1,10 +1,16 @@
+import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/kit-view.tsx";
 import { loadWhenIdle } from "../../../kit/late-part.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
-import { isRescheduling, loadAvailabilitiesSearch, type SearchCriteria } from "../../../visit/store/index.ts";
+import {
+  isRescheduling,
+  loadAvailabilitiesSearch,
+  recallMoved,
+  type SearchCriteria,
+} from "../../../visit/store/index.ts";
 import { AvailabilitiesPage } from "./page.tsx";
 import { searchNotedWeek } from "./shown-week.ts";
 
@@ -28,6 +34,14 @@ function isOpen(KIV: Kiv, query: SearchCriteria): boolean {
   );
 }
 
+/** The clinic, or another window, may have moved or cancelled what is to be moved here. */
+const rereadMoved =
+  (KIV: Kiv, { reservationid, userid }: SearchCriteria) =>
+  async (): Promise<boolean> => {
+    if (KIV.AvailabilitiesApp.store?.getState().rescheduling.loading) return false;
+    return (await recallMoved(KIV, reservationid as Id, userid as Id | undefined)) !== "unknown";
+  };
+
 /** Shows the free slots; a list that was left for the booking summary comes back as it was. */
 export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isPayerFilledIn }: SlotListOptions): void {
   const app = KIV.AvailabilitiesApp;
@@ -40,12 +54,14 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isPayerFill
   // Before the page is drawn, so that the platform already searches in the meantime.
   const reading = store?.getState().slots.data.length === 0 && store.dispatch(searchNotedWeek(KIV, isPayerFilledIn));
   // While somebody reads the free times, the pages to which they lead arrive. An appointment that is moved needs none.
-  if (empty(querystringObj.reservationid)) {
+  const isMove = !empty(querystringObj.reservationid);
+  if (!isMove) {
     void Promise.resolve(reading).then(() => {
       if (store?.getState().slots.data.length === 0)
         import("./missed.ts").then(({ leaveMissed }) => leaveMissed(KIV)).catch(KIV.log);
       loadWhenIdle(() => import("../../booking/index.ts"));
     });
   }
-  KIV.mainRegion.show(kitView(KIV, <AvailabilitiesPage />, store), "by its parts");
+  const page = kitView(KIV, <AvailabilitiesPage />, store);
+  KIV.mainRegion.show(page, isMove ? rereadMoved(KIV, querystringObj) : "by its parts");
 }
