@@ -21,19 +21,24 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isW
   if (latest?.text.trim() === text.trim()) unsent.keep("");
   const view = new Issue(KIV, issue, unsent);
   const read = async () => {
-    // What is written on the page itself says there what has become of it.
-    if (view.hasWritten()) return undefined;
-    const answer = await fetchConversation(KIV, issue.id, unasked);
-    return answer?.result === "OK" && answer.return ? { ...issue, ...answer.return } : undefined;
+    // A message that is on its way, or has failed, says there what has become of it.
+    const before = view.settled();
+    const answer = before === undefined ? undefined : await fetchConversation(KIV, issue.id, unasked);
+    return view.settled() === before && answer?.result === "OK" && answer.return
+      ? { ...issue, ...answer.return }
+      : undefined;
   };
   const show = (fresh: Conversation) => {
-    if (!view.hasWritten()) showConversation(KIV, app, fresh, view.el.contains(document.activeElement));
+    const goBackThere = view.keepPlace();
+    showConversation(KIV, app, fresh, view.el.contains(document.activeElement));
+    goBackThere();
   };
   KIV.mainRegion.show(view, keepFresh(KIV, view, issue, read, show));
   if (isWriting) view.takeFocus();
   // A message that was on its way when the page was left has arrived, or its words have come back.
   app.showAgain = async () => {
-    const fresh = await read();
+    // What has just been sent from here says so there.
+    const fresh = view.hasWritten() ? undefined : await read();
     if (fresh && !view.isDestroyed) show(fresh);
   };
 }

@@ -1,4 +1,5 @@
 import { faPaperPlane } from "@fortawesome/free-solid-svg-icons";
+import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
@@ -79,6 +80,23 @@ export class Issue extends View {
   }
 
   hasWritten = (): boolean => this.messages.notes.some(({ created }) => created === null);
+
+  /** Says how many messages stand there, as long as nothing is still to be said of one. */
+  settled(): number | undefined {
+    const { notes } = this.messages;
+    return notes.every(({ status }) => status === constants.TALK_DOCTOR_STATUS_MESSAGE_OK) ? notes.length : undefined;
+  }
+
+  /** Whoever reads further up goes on there when the page is drawn anew. */
+  keepPlace(): () => void {
+    const scroller = () =>
+      this.KIV.config.isMobile()
+        ? document.scrollingElement
+        : document.querySelector(".js-qv-talk-doctor-messaging-scroll-container");
+    const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = scroller() ?? {};
+    const isAtEnd = scrollHeight - clientHeight - scrollTop < LEAST_HEIGHT;
+    return () => void (!isAtEnd && scroller()?.scrollTo(0, scrollTop));
+  }
 
   /** Whoever is writing goes on. */
   takeFocus(): void {
