@@ -9,7 +9,7 @@ const ways: Record<PaymentEvent, Partial<Record<PaymentStep, PaymentStep>>> = {
   reopen: { form: "unknown" },
   stop: { checking: "form" },
   pass: { checking: "provider" },
-  leave: { checking: "done", sending: "done" },
+  leave: { form: "done", checking: "done", sending: "done" },
   report: { provider: "unknown", waiting: "unknown" },
   close: { unknown: "form" },
   post: { provider: "sending" },

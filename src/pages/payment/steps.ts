@@ -7,7 +7,7 @@
  * | form | press | checking | the patient has pressed the button that pays |
  * | form | reopen | unknown | the page was left or loaded again while a payment was being sent |
  * | checking | stop | form | terms not accepted, billing address incomplete or not saved |
- * | checking | leave | done | too late to pay, or another price or state by now: the patient is led to it |
+ * | form, checking | leave | done | too late to pay, or another price or state by now: the patient is led to it |
  * | checking | pass | provider | the provider may start: its form, script or frame has the word |
  * | provider | press | checking | the patient pays again after a refusal, or after closing the provider's window |
  * | provider | post | sending | the platform is asked to charge |
@@ -29,7 +29,7 @@
  * `done` and `away` lead nowhere. Whoever comes back opens the page anew, and it asks the platform first.
  */
 const edges = {
-  form: { press: "checking", reopen: "unknown", found: "done" },
+  form: { press: "checking", reopen: "unknown", leave: "done", found: "done" },
   checking: { stop: "form", leave: "done", pass: "provider" },
   provider: {
     press: "checking",

@@ -96,8 +96,8 @@ export async function isStillDue(KIV: Kiv, payment: RunningPayment): Promise<boo
 /** For a page on which nobody has begun to pay. What was typed stays: pressed, the button asks the same. */
 export async function rereadPayment(KIV: Kiv, payment: RunningPayment): Promise<boolean> {
   const { view } = payment;
-  const isTyped = () =>
-    view.findAll<HTMLInputElement>("input").some(({ value, defaultValue }) => value !== defaultValue);
+  const fields = () => view.findAll<HTMLInputElement>("input:not([type=checkbox], [type=radio])");
+  const isTyped = () => fields().some(({ value, defaultValue }) => value !== defaultValue);
   const isAtRest = () => !payment.isOver() && view.progress.step === "form" && !isTyped();
   if (!isAtRest()) return true;
   const now = await lookUp(KIV, payment);
