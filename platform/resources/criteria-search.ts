@@ -5,6 +5,8 @@ import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
+import { stands } from "./appointment.ts";
+import { appointments } from "./appointments-store.ts";
 import { criteriaFields, distinct, fittingOffers, isDoctorHidden } from "./criteria.ts";
 import { listedPrice } from "./prices.ts";
 
@@ -80,8 +82,11 @@ export const criteriaSearch: Endpoint[] = [
       if (!isKnown && !flag(clinic.settings.kivPriorityOptions)) {
         throw refusal("This prescription is for a person with another ID number.");
       }
-      const booked = bookedWithPrescription[code] ?? [];
-      const activities = services.map((id) => ({ ...serviceOf(clinic, id), booked: booked.includes(id) ? 1 : 0 }));
+      const standing = [...appointments(clinic).values()].filter(stands);
+      const isBooked = (id: string) =>
+        bookedWithPrescription[code]?.includes(id) ||
+        standing.some(({ activityid, answers }) => activityid === id && answers.prescription_code === code);
+      const activities = services.map((id) => ({ ...serviceOf(clinic, id), booked: isBooked(id) ? 1 : 0 }));
       return ok(activities, { providerSessionId: `demo-${code}` });
     },
   ),

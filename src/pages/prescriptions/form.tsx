@@ -1,5 +1,4 @@
 import { type FormEvent, type ReactNode, useId, useState } from "react";
-import { itemsOf } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
@@ -9,7 +8,7 @@ import { plainCode } from "../../utilities/text.ts";
 import type { VisitFields } from "../../visit/answers.ts";
 import { routeForSamePerson, startVisit } from "../../visit/visit.ts";
 import { priorityChoices } from "./priorities.ts";
-import { findPrescribed } from "./request.ts";
+import { findPrescribed, withServices } from "./request.ts";
 
 const ELECTRONIC = "0";
 const CLASSIC = "1";
@@ -83,8 +82,7 @@ export function RequestForm({ person, onFound }: RequestFormProps) {
     setSending(false);
     if (KIV.getCurrentPage() !== "prescriptions" || !answer) return;
     if (answer.result !== "OK") KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
-    else
-      onFound({ ...search, providerSessionId: answer.providerSessionId ?? null, activities: itemsOf(answer.return) });
+    else onFound(withServices(search, answer));
   };
 
   return (

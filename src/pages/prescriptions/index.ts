@@ -16,7 +16,7 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp({ name, page: "prescriptions" });
   const show = (query?: string | null) => {
     const person = parseQueryString(decodeQuery(query ?? ""));
-    KIV.executeAction(name, () => KIV.mainRegion.show(kitView(KIV, prescriptionsPage(person)), "never ages"));
+    KIV.executeAction(name, () => KIV.mainRegion.show(kitView(KIV, prescriptionsPage(person)), "by its parts"));
   };
   KIV.addInitializer(() =>
     addRoutes({ prescriptions: () => show(), "prescriptions/query/:encoded_querystring": (query) => show(query) }),

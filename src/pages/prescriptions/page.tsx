@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { useKiv } from "../../kit/index.ts";
+import { useReading } from "../../kit/use-app-event.ts";
 import { prescribedPatient } from "../../records/prescribed-patient.ts";
 import {
   FOUND_PRESCRIPTION,
@@ -15,6 +16,7 @@ import type { VisitFields } from "../../visit/answers.ts";
 import { startVisit } from "../../visit/visit.ts";
 import { Choice } from "./choice.tsx";
 import { RequestForm } from "./form.tsx";
+import { rereadPrescribed } from "./request.ts";
 import "./prescriptions.css";
 
 function keepFound(KIV: Kiv, search: PrescriptionSearch): void {
@@ -41,6 +43,21 @@ function Prescriptions({ person }: { person: VisitFields }) {
     () => prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION) ?? undefined,
   );
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
+
+  /** What has been booked meanwhile, here or elsewhere, cannot be booked again. */
+  const reread = async (): Promise<boolean> => {
+    if (!search) return true;
+    const found = await rereadPrescribed(KIV, search);
+    if (found && KIV.getCurrentPage() === "prescriptions") {
+      if (prescriptionSearch(KIV)) setPrescriptionSearch(KIV, found);
+      else keepFound(KIV, found);
+      setSearch((now) => (now === search ? found : now));
+    }
+    return found !== undefined;
+  };
+  useReading(reread);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for whoever comes back to it
+  useEffect(() => void reread().catch(KIV.log), []);
 
   const take = (found: PrescriptionSearch) => {
     const [only, ...others] = found.activities ?? [];
