@@ -8,6 +8,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { ReservationQuery } from "../../records/reservation-filter.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import type { UserFields } from "../../records/user-fields.ts";
+import { lookUpUser } from "../../records/user-requests.ts";
 import { history } from "../../screen/index.ts";
 import { cancelForPatient } from "../../staff/cancellation.ts";
 import { gatherMessages } from "../../staff/earlier-messages.ts";
@@ -80,8 +81,23 @@ export const refreshAppointments =
     if (app.listQuery && KIV.isLoggedIn()) await dispatch(loadAppointments(KIV, app, app.listQuery, true));
   };
 
-/** The same for a list that has aged: a failure leaves what stands there. */
-export async function rereadAppointments(KIV: Kiv, app: PatientsApp): Promise<boolean> {
+/** The patient may have changed a number, or somebody else an appointment. A failure leaves what stands there. */
+export async function rereadPatient(KIV: Kiv, app: PatientsApp): Promise<boolean> {
+  const answers = await Promise.all([rereadCard(KIV, app), rereadAppointments(KIV, app)]);
+  return !answers.includes(false);
+}
+
+async function rereadCard(KIV: Kiv, { store }: PatientsApp): Promise<boolean> {
+  const shown = () => store?.getState().user.data;
+  const before = shown();
+  if (!store || !before?.memberid || !KIV.isLoggedIn()) return true;
+  const found = await lookUpUser(KIV, before.memberid);
+  const card = found && buildPatientCard(KIV, found);
+  if (card && shown() === before && JSON.stringify(card) !== JSON.stringify(before)) store.dispatch(showCard(card));
+  return card !== undefined;
+}
+
+async function rereadAppointments(KIV: Kiv, app: PatientsApp): Promise<boolean> {
   const { listQuery, listRequest, store } = app;
   // Nobody's are shown yet.
   if (!store || !listQuery || !KIV.isLoggedIn()) return true;

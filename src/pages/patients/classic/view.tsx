@@ -5,7 +5,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
 import { PatientsProvider } from "../context.ts";
 import type { PatientsApp } from "../module.ts";
-import { loadAppointments, rereadAppointments, showAppointments } from "../operations.ts";
+import { loadAppointments, rereadPatient, showAppointments } from "../operations.ts";
 import { pastRes, readListOptions, storeListOptions } from "../options.ts";
 import { isListKnown } from "../requests.ts";
 import { createPatientConsoleStore } from "../store.ts";
@@ -29,7 +29,7 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
       <ClassicConsolePage query={query} />
     </PatientsProvider>
   );
-  KIV.mainRegion.show(kitView(KIV, page, store), () => rereadAppointments(KIV, app), true);
+  KIV.mainRegion.show(kitView(KIV, page, store), () => rereadPatient(KIV, app), true);
   KIV.trigger("showBack", false);
   if (isListKnown(app) && !app.selectedReservationId) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
   else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
 import { PatientsProvider } from "../context.ts";
 import type { PatientsApp } from "../module.ts";
-import { rereadAppointments } from "../operations.ts";
+import { rereadPatient } from "../operations.ts";
 import { createPatientConsoleStore } from "../store.ts";
 import { PatientConsolePage } from "./page.tsx";
 
@@ -15,6 +15,6 @@ export function showConsole(KIV: Kiv, app: PatientsApp, userid: Id | null): void
       <PatientConsolePage />
     </PatientsProvider>
   );
-  KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadAppointments(KIV, app), true);
+  KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadPatient(KIV, app), true);
   KIV.trigger("showBack", false);
 }
