@@ -1,0 +1,104 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { catalogue } from "../platform/demo/catalogue.ts";
+import { people } from "../platform/demo/people.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
+import { hook, journeys, phone, sizes } from "./journey.ts";
+
+const app = journeys();
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const goTo = (page: Page, route: string) => page.evaluate((to) => window.location.assign(`#${to}`), route);
+const visit = (resid: string) => {
+  const found = appointments(app.platform.clinic).get(resid);
+  if (!found) throw new Error(`There is no appointment ${resid}`);
+  return found;
+};
+/** Long enough to read a message. */
+const readMessage = (page: Page) => app.lookAway(page, 20);
+
+const DAY = 86_400;
+
+test.each(sizes)(
+  "on %s whoever was added to the family elsewhere can be booked for, beside what was typed",
+  async (_, size) => {
+    const page = await app.open("#availabilities/query/activityid%3D102", size);
+    await hook(page, "availabilities-slot-btn").first().click();
+    await app.signIn(page);
+    await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+    const clinic = people(app.platform.clinic);
+    const leo = clinic.get("1002");
+    if (leo) clinic.set("1999", { ...leo, id: "1999", fname: "Mia" });
+    await readMessage(page);
+    await page.getByRole("option", { name: "Mia Rinaldi" }).waitFor();
+    expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
+  },
+);
+
+test("on a phone the visit that is to be moved says when it is now, and its files come by themselves", async () => {
+  const page = await app.open("#reservations/print/7003", phone);
+  await app.signIn(page);
+  await button(page, "Change date").waitFor();
+  const one = visit("7003");
+  one.documents.push({ downloadid: "9901", filename: "prescription.pdf", type: "", content: "", custom_field: "" });
+  await readMessage(page);
+  await page.getByText("prescription.pdf").waitFor();
+
+  await button(page, "Change date").click();
+  const current = page.getByText("Current appointment:").locator("..");
+  const before = await current.innerText();
+  Object.assign(one, { start: one.start + DAY, end: one.end + DAY });
+  await readMessage(page);
+  await expect.poll(() => current.innerText()).not.toBe(before);
+});
+
+test("a conversation goes on for whoever has written in it and looks away", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  await goTo(page, "talk_doctor");
+  const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
+  await press(/Dr. Elena Marchetti/);
+  await page.getByLabel("What is it about?").fill("My tablets");
+  await page.getByLabel("Your message").fill("Before or after dinner?");
+  await press("Send");
+  await press(/Dr. Elena Marchetti/);
+  await press(/My tablets/);
+  const field = page.getByLabel("Type a message");
+  await field.fill("And with water?");
+  await field.press("Tab");
+  await page.keyboard.press("Enter");
+  await page.locator(".chat-me").getByText("Sent").waitFor();
+  await field.fill("And one more");
+  await readMessage(page);
+  await page.getByText("go on as we agreed").first().waitFor();
+  expect(await field.inputValue()).toBe("And one more");
+});
+
+test("what is to be paid is the clinic's present price, and the clinic's word on it", async () => {
+  const page = await app.open("#payment/pay/7201/userid/1017", phone);
+  await app.signIn(page, "petra.lenz");
+  await button(page, "Pay € 35").waitFor();
+  const service = catalogue(app.platform.clinic).activities.find(
+    ({ activityid }) => activityid === visit("7201").activityid,
+  );
+  Object.assign(service ?? {}, { price: 40 });
+  await readMessage(page);
+  await button(page, "Pay € 40").waitFor();
+  await page.getByText("The price has changed").waitFor();
+});
+
+test.each(["", "?enableNewPatientShow=1"])(
+  "the front desk reads a patient's new number on a page that nobody touches %s",
+  async (query) => {
+    const page = await app.open(`${query}#patients/user/1001`);
+    await app.signIn(page, "operator");
+    await page.getByText("Anna Rinaldi").first().waitFor();
+    await page.getByText("Contacts").first().waitFor();
+    app.platform.control({ people: { "1001": { phone: "+393471112233" } } });
+    await app.pass(31);
+    await page
+      .getByText(/347\s?111\s?2233/)
+      .first()
+      .waitFor();
+  },
+);
