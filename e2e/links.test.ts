@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { issueToken, tokenReason } from "../platform/resources/tokens-store.ts";
-import { hook, journeys, phone } from "./journey.ts";
+import { comeToRest, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -434,6 +434,22 @@ test.each([
     await page.getByText(ask).waitFor();
     await app.signIn(page, "petra.lenz");
     await page.getByRole("main").getByText(what).first().waitFor();
+  },
+);
+
+test.each(["#reservations/userid/1017/print/7201", "#dossier/user/1017/documents/8202"])(
+  "who signs in after somebody who has opened a link of others reads nothing of it: %s",
+  async (link) => {
+    const page = await app.open(link);
+    await app.signIn(page);
+    await page.getByText("The link may be for another account").waitFor();
+    await hook(page, "logged-user-menu").click();
+    await hook(page, "logout-button").click();
+    await page.getByText("Sign in to see your").waitFor();
+    await app.signIn(page, "ines.costa");
+    await page.waitForURL(/#(reservations|dossier)(?!.*1017)/);
+    await comeToRest(page);
+    expect(await page.getByText("The link may be for another account").count()).toBe(0);
   },
 );
 

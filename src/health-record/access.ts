@@ -4,7 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
 import { t } from "../phrases/translator.ts";
 import type { UserFields } from "../records/user-fields.ts";
-import { keepForOtherAccount } from "../services/link-of-other.ts";
+import { hasFollowedLink, keepForOtherAccount } from "../services/link-of-other.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getDossierOTPVerification } from "./settings.ts";
@@ -65,7 +65,7 @@ export const recordOwner = (KIV: Kiv, userid: Id | null | undefined): Id | undef
 export function leadToOwnRecord(KIV: Kiv, userid: Id | null | undefined, lead: () => void): void {
   const route = KIV.getCurrentRoute();
   lead();
-  if (empty(userid)) return;
+  if (empty(userid) || !hasFollowedLink(route)) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
   keepForOtherAccount(KIV, route);
 }

@@ -3,6 +3,16 @@ import { forgetWayBack, setWayBack, wayBack } from "../core/navigation/way-back.
 import { isSameVisitor } from "../core/session/same-visitor.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 
+/** The route to which a sign-in has led on, of a link that somebody else had followed. */
+let ledTo: string | undefined;
+
+/** Whoever signs in next may be a third person, who has followed no link and reads nothing of it. */
+export function hasFollowedLink(route: string | undefined): boolean {
+  const isLedOn = route !== undefined && route === ledTo;
+  ledTo = undefined;
+  return !isLedOn;
+}
+
 /**
  * A link may be for another account, whose person comes to its `route` by signing in after a sign-out. To be called where
  * somebody is told so; it holds until they leave that page. Whoever signs in much later has followed no link.
@@ -14,7 +24,9 @@ export function keepForOtherAccount(KIV: Kiv, route = KIV.getCurrentRoute() ?? "
     const since = getTimestamp();
     setWayBack(KIV, { page, route });
     KIV.vent.once("session:set", () => {
-      if (!isSameVisitor(since) && wayBack(KIV).route === route) forgetWayBack(KIV);
+      if (wayBack(KIV).route !== route) return;
+      if (isSameVisitor(since)) ledTo = route;
+      else forgetWayBack(KIV);
     });
   };
   const keep = () => {

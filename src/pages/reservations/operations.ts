@@ -13,7 +13,7 @@ import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
 import { cancellation, cancelledVisit, confirmation, refusal, replacement } from "../../records/visit-changes.ts";
 import { history } from "../../screen/index.ts";
-import { keepForOtherAccount } from "../../services/link-of-other.ts";
+import { hasFollowedLink, keepForOtherAccount } from "../../services/link-of-other.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
 import { isPortalFamilySelectorVisible, isRelative } from "./person.ts";
@@ -73,8 +73,9 @@ const selectUnlisted =
       // Each visit without an account has a record, and a code, of its own.
       const whose = KIV.isOneTimeUser() ? "Kiv Link Of Earlier Visit" : "Kiv Link Of Another Account";
       const msg = [answer.msg || t("Something Went Wrong"), isRefused && t(whose)];
-      const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
-      if (isRefused) keepForOtherAccount(KIV, route);
+      const isTold = !isRefused || hasFollowedLink(route);
+      const alert = isTold ? ({ type: "warning", msg: msg.filter(Boolean).join(" ") } as const) : null;
+      if (isRefused && isTold) keepForOtherAccount(KIV, route);
       KIV.changePage("reservations", null, { replace: true, alert });
       return false;
     }

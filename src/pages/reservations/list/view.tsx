@@ -2,7 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { keepForOtherAccount } from "../../../services/link-of-other.ts";
+import { hasFollowedLink, keepForOtherAccount } from "../../../services/link-of-other.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
 import { rereadReservations } from "../operations.ts";
@@ -20,7 +20,7 @@ export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, 
   KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadReservations(KIV, app));
   KIV.trigger("showBack", false);
   const isStrangers = !empty(named) && userid !== named && !isRelative(KIV, named);
-  if (!isStrangers) return;
+  if (!isStrangers || !hasFollowedLink(route)) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
   keepForOtherAccount(KIV, route);
 }
