@@ -113,6 +113,7 @@ test.each(["waits there", "has gone on"])(
     });
     await bookButton(page).click();
     await hook(page, "summary-look-again").waitFor();
+    await page.getByText("Anna Rinaldi: The connection was lost").waitFor();
     expect(await bookButton(page).count()).toBe(0);
     if (who === "has gone on") await hook(page, "goto-myReservations").first().click();
     await page.unroute("**/reservations?*");

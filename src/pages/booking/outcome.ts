@@ -17,11 +17,16 @@ type Booking = Pick<
   "id" | "requests" | "selectedAvailabilities" | "bookingData" | "usersList" | "searchPatient"
 >;
 
+/** As the person who books knows the patient. */
+export const patientBookedFor = (KIV: Kiv, booking: Booking): string | undefined =>
+  booking.usersList.find(({ id }) => String(id) === String(booking.bookingData.userid))?.name ??
+  patientLookedUp(KIV, booking);
+
 function aboutBooking(KIV: Kiv, booking: Booking): string {
-  const { selectedAvailabilities: slots, bookingData, usersList } = booking;
+  const { selectedAvailabilities: slots, bookingData } = booking;
   const { start_date, startTime }: Partial<Availability> = slots[0] ?? {};
   const memberid = bookingData.userid ?? undefined;
-  const fname = usersList.find(({ id }) => String(id) === String(memberid))?.name ?? patientLookedUp(KIV, booking);
+  const fname = patientBookedFor(KIV, booking);
   const activityTitle = slots.map((slot) => slot.activityTitle).join(", ");
   return aboutVisit(KIV, { memberid, fname, activityTitle, start_date, startTime });
 }

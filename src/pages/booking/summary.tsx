@@ -6,7 +6,8 @@ import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "..
 import { isWithColleague, unansweredText } from "./finding.ts";
 import { findOut, isBookingUnderWay, leaveUnknown } from "./insert.ts";
 import { useKeptForm } from "./keeping.ts";
-import { keepBooking, keepOpenForm, patientLookedUp } from "./kept-booking.ts";
+import { keepBooking, keepOpenForm } from "./kept-booking.ts";
+import { patientBookedFor } from "./outcome.ts";
 import { searchedCaller } from "./patient/patient-to-book-for.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { SummaryInfo } from "./summary/info.tsx";
@@ -46,7 +47,9 @@ function UnansweredBooking() {
   const leave = useStoreAction(leaveUnknown);
   const isUnseen = useAvailabilities((state) => isWithColleague(KIV, state));
   const text = useAvailabilities((state) => unansweredText(KIV, state));
-  const whom = useAvailabilities((state) => patientLookedUp(KIV, state));
+  const whom = useAvailabilities((state) => patientBookedFor(KIV, state));
+  // Who has pressed the button at the end of a long form is still down there.
+  useLayoutEffect(() => KIV.TM.scrollTop(), [KIV]);
   return (
     <div className="qv-summary">
       <UiNotice type="warning">
