@@ -190,6 +190,8 @@ class Vcode extends View {
     KIV.TM.show(this.find("#vcode-verified"));
     setTimeout(() => {
       if (this.isDestroyed) return;
+      // A second is short: the next page goes on saying it.
+      store.set("alert", { type: "success", msg: t("Kiv Vcode Phone Verified") });
       if (store.has("complete_profile_flow_params_to_add_reservation")) completProfileFlowToAddReservation(KIV);
       else goOn(KIV);
     }, VERIFIED_SHOWN_MS);
