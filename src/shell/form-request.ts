@@ -1,4 +1,4 @@
-import { isOffline } from "../core/device/offline-dialog.ts";
+import { isOffline, offlineAlert } from "../core/device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
@@ -50,6 +50,7 @@ export async function heard<Value>(
 ): Promise<ResponseEnvelope<Value> | undefined> {
   const answer = await answerOf(request);
   if (answer) return checked(KIV, answer);
-  tellSender(KIV, { outcome }, { type: "danger", msg: t(navigator.onLine ? "Service Not Reachable" : "Network Down") });
+  const alert = navigator.onLine ? { type: "danger" as const, msg: t("Service Not Reachable") } : offlineAlert();
+  tellSender(KIV, { outcome }, alert);
   return undefined;
 }

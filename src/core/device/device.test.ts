@@ -6,7 +6,6 @@ import { fakeKiv, windowStore } from "../testing.ts";
 import { checkinMembers } from "./checkin.ts";
 import { nearReservation } from "./checkin-banner.ts";
 import { deviceModule } from "./device.ts";
-import { isOffline } from "./offline-dialog.ts";
 import { pushTarget } from "./phone-app.ts";
 import { countView } from "./rating-prompt.ts";
 
@@ -215,19 +214,4 @@ test("the catalogue is dropped when its stamp changes; a failed question is aske
   background.stop();
   expect(ajax).toHaveBeenCalledTimes(3);
   expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledTimes(7);
-});
-
-test("what was said of a missing connection goes when it is back, and nothing else", () => {
-  const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
-  const said: string[] = [];
-  const alertRegion = { currentView: {} };
-  const KIV = fakeKiv({ alertRegion });
-  KIV.commands.setHandlers({ "KIV:alert": () => said.push("told"), "KIV:clearAlert": () => said.push("cleared") });
-  expect(isOffline(KIV)).toBe(true);
-  window.dispatchEvent(new Event("online"));
-  expect(isOffline(KIV)).toBe(true);
-  alertRegion.currentView = {};
-  window.dispatchEvent(new Event("online"));
-  expect(said).toEqual(["told", "cleared", "told"]);
-  online.mockRestore();
 });

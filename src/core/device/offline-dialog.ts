@@ -2,6 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { requireApp } from "../app-argument.ts";
 import type { Kiv } from "../kiv.ts";
+import type { AlertOptions } from "../page/commands.ts";
 
 const SECOND_BUTTON = 2;
 
@@ -21,20 +22,13 @@ export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null
   });
 }
 
-function alertUntilOnline(KIV: Kiv): void {
-  KIV.execute("KIV:alert", { type: "danger", msg: t("Network Down") });
-  const { currentView } = KIV.alertRegion;
-  const clear = () => {
-    if (KIV.alertRegion.currentView === currentView) KIV.execute("KIV:clearAlert");
-  };
-  window.addEventListener("online", clear, { once: true });
-}
+export const offlineAlert = (): AlertOptions => ({ type: "danger", msg: t("Network Down"), untilOnline: true });
 
 /** Tells the patient, and answers, whether there is no connection: nothing must be sent then. */
 export function isOffline(KIV: Kiv): boolean {
   const isPhone = isMobileApp();
   if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
   if (isPhone) disconnectAlertInformation(KIV);
-  else alertUntilOnline(KIV);
+  else KIV.execute("KIV:alert", offlineAlert());
   return true;
 }

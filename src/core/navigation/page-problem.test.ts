@@ -33,6 +33,15 @@ test("a page that fails says why itself, whether its request speaks before it or
   expect(why()).toBe("Closed");
 });
 
+test("nobody is told to look at a connection that is back", () => {
+  const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  fail();
+  expect(why()).toBe("Network Down");
+  online.mockRestore();
+  window.dispatchEvent(new Event("online"));
+  expect(why()).toBe("Page Failed Text");
+});
+
 test.each<[string, AlertOptions]>([
   ["has a link", { ...alert, msg: "<a href='#x'>Call</a>" }],
   ["is about another page", { ...alert, isOfLeftPage: true }],

@@ -32,6 +32,18 @@ class PageProblem extends View {
     };
   }
 
+  private readonly onOnline = () => {
+    if (this.texts.text === t("Network Down")) this.explain(t("Page Failed Text"));
+  };
+
+  override onShow() {
+    window.addEventListener("online", this.onOnline);
+  }
+
+  override onDestroy() {
+    window.removeEventListener("online", this.onOnline);
+  }
+
   explain(text: string): void {
     this.texts.text = text;
     this.render();

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { extendPhrases } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
 import { registerTemplate } from "../../screen/templates.ts";
+import { isOffline } from "../device/offline-dialog.ts";
 import { fakeKiv } from "../testing.ts";
 import { type AlertOptions, registerCommands } from "./commands.ts";
 
@@ -75,6 +76,22 @@ test("the banner waits for the first page and follows the page changes", () => {
     return shown.map((view) => view.data()).at(-1);
   });
   expect(texts).toEqual([undefined, { kivBanner: "Hello<br /> Closed" }, undefined, { kivBanner: "Closed" }]);
+});
+
+test("what was said of a missing connection goes when it is back, and nothing else", () => {
+  const { KIV, shown } = setUp();
+  const closeAlert = vi.spyOn(KIV.alertRegion, "closeAlert");
+  const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  expect(isOffline(KIV)).toBe(true);
+  online.mockRestore();
+  KIV.execute("KIV:alert", { type: "danger", msg: "Refused" });
+  const closed = shown.map((view) => {
+    Object.assign(KIV.alertRegion, { currentView: view });
+    closeAlert.mockClear();
+    window.dispatchEvent(new Event("online"));
+    return closeAlert.mock.calls.length;
+  });
+  expect(closed).toEqual([1, 0]);
 });
 
 test("a message goes with the page on which it was given when a link or the browser's button leads on", async () => {

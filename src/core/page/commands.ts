@@ -25,6 +25,8 @@ export interface AlertOptions {
   /** Keeps a success alert until the person closes it. */
   ignoreTimeout?: boolean;
   hideCloseAlertButton?: boolean;
+  /** Goes as soon as there is a network again. */
+  untilOnline?: boolean;
   /** It tells nothing about the page that stands there. */
   isOfLeftPage?: boolean;
   /** What it is about, such as "visit:7001": of each matter only the latest message stands. */
@@ -142,6 +144,7 @@ export function registerCommands(KIV: Kiv): void {
     KIV.execute("KIV:clearAlert");
   };
   window.addEventListener("hashchange", leaveAlert, true);
+  window.addEventListener("online", () => alertOf(KIV.alertRegion)?.untilOnline && KIV.execute("KIV:clearAlert"));
   // Before the next page has come too, and for another record on the same page.
   for (const event of ["page:opening", "route:action", "subapp:stop"] as const) KIV.on(event, noteLeftPage);
 

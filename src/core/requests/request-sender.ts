@@ -1,8 +1,7 @@
-import { t } from "../../phrases/translator.ts";
 import { neverSettles } from "../../utilities/pending.ts";
 import { requireApp } from "../app-argument.ts";
 import { constants } from "../constants.ts";
-import { disconnectAlertInformation } from "../device/offline-dialog.ts";
+import { disconnectAlertInformation, offlineAlert } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
@@ -31,7 +30,7 @@ export function tellSender(KIV: Kiv, { outcome }: Pick<RequestOptions, "outcome"
 }
 
 const tellBrowserIsOffline = (KIV: Kiv, options: RequestOptions) =>
-  tellSender(KIV, options, { type: "danger", msg: t("Network Down"), showReloadPage: true });
+  tellSender(KIV, options, { ...offlineAlert(), showReloadPage: true });
 
 /**
  * Sends one request and resolves with the answer, unexamined. A failed exchange rejects with its body, if it had one.

@@ -223,7 +223,8 @@ describe("what a caller hears", () => {
   ])("tells the person about %s once, with a way on", async (_, arrange, msg) => {
     arrange();
     await outcomeOf(KIV.ajaxRest(rest));
-    expect(alerts.mock.calls).toEqual([[{ type: "danger", msg, showReloadPage: true }]]);
+    const alert = { type: "danger", msg, showReloadPage: true, untilOnline: msg === "Network Down" || undefined };
+    expect(alerts.mock.calls).toEqual([[alert]]);
   });
 
   it.each([
