@@ -172,7 +172,8 @@ export const addProviderPages = (app: Hono<{ Bindings: HttpBindings }>, state: P
       const { outcome: _, verified: __, ...kept } = card;
       person.user_payment = { ...kept, user_paymentid: state.clinic.newId() };
     }
-    const settle = () => !isSettled(payable) && !payable.obstacle && payable.settle(payment.verified);
+    // A provider knows nothing of the appointment: the money comes also when that was cancelled meanwhile.
+    const settle = () => !isSettled(payable) && payable.settle(payment.verified);
     const wait = clinicHears[outcome as keyof typeof clinicHears];
     if (wait) settleLater(state.clinic, wait, settle);
     else settle();

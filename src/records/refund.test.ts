@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { refundTier } from "./refund.ts";
+import { fakeKiv } from "../core/testing.ts";
+import { moneyOfCancelled, refundTier } from "./refund.ts";
 
 const tiers = (...list: [hours: number, percent: number][]) => list.map(([hours, percent]) => ({ hours, percent }));
 const usual = tiers([48, 100], [24, 50], [0, 0]);
@@ -18,4 +19,27 @@ it.each<[string, ReturnType<typeof tiers>, number, [hours: number, percent: numb
 ])("gives back %s", (_, policy, hoursLeft, expected) => {
   const tier = refundTier(policy, hoursLeft);
   expect(tier && [tier.hours, tier.percent]).toEqual(expected);
+});
+
+it.each<[string, object, string | undefined]>([
+  ["has to come back where it would have, had it been there at the cancellation", { start_date: "20/06/2099" }, "held"],
+  ["stays with the clinic by its terms", {}, "kept"],
+  ["has to come back where there are no terms", { onlineReservationPaymentRefund: 0 }, "held"],
+  ["is not spoken of before it is taken", { payment_status: 1 }, undefined],
+  ["is not spoken of while the visit stands", { is_pending: 0 }, undefined],
+  ["given to the desk is the desk's", { payment_mode: 5 }, undefined],
+])("the money for a cancelled visit %s", (_, fields, money) => {
+  const KIV = fakeKiv({
+    isAdminLoggedIn: () => true,
+    config: { getInstanceConfig: () => undefined, getCurrencySymbol: () => "€" },
+  });
+  const refund_cancel_policy = usual.map(({ hours, percent }) => ({
+    cancellation_advance: hours,
+    refund_percent: percent,
+  }));
+  const visit = { start_date: "15/06/2020", startTime: "09:00", is_pending: 4, payment_status: 2, price_end: 40 };
+  const onlineReservationPaymentRefund = 1;
+  expect(moneyOfCancelled(KIV, { ...visit, refund_cancel_policy, onlineReservationPaymentRefund, ...fields })).toBe(
+    money,
+  );
 });

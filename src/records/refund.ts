@@ -8,7 +8,13 @@ import { paymentMethod } from "../services/payment-methods.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { getReservationStartDate, isOfflinePaymentMode, isPaymentMade, isPaymentTaken } from "./reservation-status.ts";
+import {
+  getReservationStartDate,
+  isOfflinePaymentMode,
+  isPaymentMade,
+  isPaymentTaken,
+  isReservationCancelled,
+} from "./reservation-status.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -92,6 +98,24 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
   if (refund.percent === 0) return t("Kiv Refund Percent 0 Dialog");
   const details = [refund.percent, refund.amount, ...refund.until];
   return refund.isLast ? t("Kiv Refund Time 0 Dialog", details) : t("Kiv Total Refund Within Dialog", details);
+}
+
+/**
+ * Of a cancelled appointment whose payment the clinic still has: "held" where it has to come back, "kept" where the terms
+ * give nothing back. Nobody can tell when it was cancelled, so a payment that came only afterwards may be either.
+ */
+export function moneyOfCancelled(KIV: Kiv, reservation: ReservationFields): "held" | "kept" | undefined {
+  if (!isReservationCancelled(reservation) || !isPaymentTaken(reservation)) return undefined;
+  const refund = refundNow(KIV, reservation);
+  // The platform never learns what the desk has given back.
+  if (refund === "atDesk" && KIV.isAdminLoggedIn()) return undefined;
+  return refund === "never" || (typeof refund === "object" && refund.percent === 0) ? "kept" : "held";
+}
+
+/** The same in words; empty where there is no such money. */
+export function moneyOfCancelledText(KIV: Kiv, reservation: ReservationFields): string {
+  const money = moneyOfCancelled(KIV, reservation);
+  return money ? t(money === "held" ? "Kiv Payment Of Cancelled Kept" : "Kiv Payment Of Cancelled By Terms") : "";
 }
 
 /** What is paid by a link can be a payment that the clinic does not give back. */

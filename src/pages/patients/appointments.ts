@@ -5,11 +5,13 @@ import { t } from "../../phrases/translator.ts";
 import { mayStaffCancel } from "../../records/cancelling.ts";
 import { visitWithOwnPayment } from "../../records/own-payment.ts";
 import { deadlineText } from "../../records/payment-deadline.ts";
+import { moneyOfCancelled, moneyOfCancelledText } from "../../records/refund.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isOnlinePaymentOpen } from "../../records/reservation-payment.ts";
 import {
   getReservationStatusTag,
   isOnlyOffered,
+  isPaymentOpen,
   isRemoteMeetingReservation,
   isReservationCancelled,
 } from "../../records/reservation-status.ts";
@@ -23,14 +25,24 @@ import { wholeNumber } from "../../utilities/numbers.ts";
  * begun to pay.
  */
 export const isPaymentAwaited = ({ payment_status, creator_profile }: ReservationFields): boolean =>
-  !realEmpty(payment_status) && !(wholeNumber(creator_profile) > 0);
+  isPaymentOpen({ payment_status }) && !realEmpty(payment_status) && !(wholeNumber(creator_profile) > 0);
 
-/** Says of what the patient can still pay online that it is not paid, and until when it has to be. */
+/**
+ * Says of what the patient can still pay online that it is not paid, and until when it has to be; and what becomes of the
+ * money for a cancelled one.
+ */
 export function openPaymentText(KIV: Kiv, reservation: ReservationFields): string {
+  if (isReservationCancelled(reservation)) return moneyOfCancelledText(KIV, reservation);
   const known = visitWithOwnPayment(KIV, reservation);
   if (!isOnlinePaymentOpen(KIV, known)) return "";
   const state = isPaymentAwaited(known) ? t("Kiv Online Payment Awaited") : t("Kiv Not Paid Online");
   return deadlineText(KIV, known) || state;
+}
+
+/** What a list says of the money beside the state; who opens the appointment reads the rest. */
+function paymentBeside(KIV: Kiv, reservation: ReservationFields, state: string): string {
+  if (state === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING") return deadlineText(KIV, reservation);
+  return moneyOfCancelled(KIV, reservation) === "kept" ? "" : openPaymentText(KIV, reservation);
 }
 
 export interface AppointmentItem {
@@ -69,9 +81,7 @@ export function appointmentItem(KIV: Kiv, reservation: ReservationFields, isPast
     area: (shows("areas") && empty(reservation.isHiddenArea) && reservation.areaTitle) || undefined,
     insurance: (shows("insurances") && reservation.insuranceTitle) || undefined,
     tags: [new_status, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
-    payment:
-      (new_status === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING" ? deadlineText : openPaymentText)(KIV, reservation) ||
-      undefined,
+    payment: paymentBeside(KIV, reservation, new_status) || undefined,
     // Whoever moved an offer would leave the patient's own appointment where it was.
     isReschedulable:
       !isCancelled &&

@@ -1,12 +1,12 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { moneyOfCancelledText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPaymentPolicyVisible } from "../../../records/reservation-notices.ts";
 import {
   isOnSiteReservation,
   isPatientExpected,
-  isPaymentTaken,
   isReservationCancelled,
   isVisitPast,
 } from "../../../records/reservation-status.ts";
@@ -43,8 +43,8 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 
 /** Of a cancelled appointment, until the money is back. */
 function moneyAdvice(KIV: Kiv, reservation: ReservationFields): string {
-  if (isPaymentTaken(reservation)) return t("Kiv Payment Of Cancelled Kept");
-  return isPaymentUnderWay(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "";
+  const money = moneyOfCancelledText(KIV, reservation);
+  return money || (isPaymentUnderWay(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "");
 }
 
 /** What the clinic wants to be read before the appointment itself. */
