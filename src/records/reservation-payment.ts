@@ -52,10 +52,14 @@ export const isPayButtonVisible = (KIV: Kiv, reservation: ReservationFields): bo
   isOnlinePaymentOpen(KIV, reservation);
 
 /** What the payment page asks for, where that is less than at the clinic. */
-export function onlinePriceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
+export function lowerOnlinePrice(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const price = onlinePrice(reservation);
   // Staff tell the patient.
   const isOpen = (KIV.isAdminLoggedIn() ? isOnlinePaymentOpen : isPayButtonVisible)(KIV, reservation);
-  const isLess = isOpen && toCents(price) < toCents(finalPrice(reservation));
-  return isLess ? [{ label: t("Kiv Price Online"), values: [showPrice(KIV, price)] }] : [];
+  return isOpen && toCents(price) < toCents(finalPrice(reservation)) ? showPrice(KIV, price) : undefined;
+}
+
+export function onlinePriceRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
+  const price = lowerOnlinePrice(KIV, reservation);
+  return price === undefined ? [] : [{ label: t("Kiv Price Online"), values: [price] }];
 }

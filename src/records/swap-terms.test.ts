@@ -7,12 +7,16 @@ import { swapTerms } from "./swap-terms.ts";
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
   extendPhrases({ "Wait Swap Given Up": "%{0}.", "Wait Swap Refund": "%{0} back", "Wait Swap Price": "costs %{0}" });
+  extendPhrases({ "Wait Swap Price Online": "costs %{0}, online %{1}", "Wait Swap Place": "at %{0}" });
 });
 afterEach(() => void vi.useRealTimers());
 
 const settings = { dateFormat: "eu", timeFormat: 24, enablePayByLink: 1, price: 1 };
 const KIV = fakeKiv({
   getLoggedUserId: () => "1",
+  getLoggedUser: () => ({ isUserCertified: () => true }),
+  isFromKEZ111: () => false,
+  isAdminLoggedIn: () => false,
   config: {
     getInstanceConfig: (name: string) => settings[name as "timeFormat"],
     getCurrencySymbol: () => "€",
@@ -34,6 +38,15 @@ const paid: ReservationFields = {
 };
 const byLink = { is_refundable: false, payment_method: "conekta" };
 
+const online = {
+  start_date: "16/06/2026",
+  startTime: "18:00",
+  is_pending: 0,
+  payment_required: 1,
+  payment_method: "paypal",
+  discount: 1,
+};
+
 const termsOf = (offered: ReservationFields, later?: ReservationFields) =>
   swapTerms(KIV, offered, later).replace(/^X-ray, .*?\.\s?/, "");
 
@@ -49,9 +62,20 @@ it.each<[string, ReservationFields, string]>([
 
 it.each<[string, ReservationFields, string]>([
   ["has to be paid", { activityPrice: "60" }, "€\u00a030 back costs €\u00a060"],
+  [
+    "costs less online",
+    { ...online, activityPrice: "120", online_activityPrice: "108", replaceable_resid: "7" },
+    "€\u00a030 back costs €\u00a0120, online €\u00a0108",
+  ],
   ["is paid already", { activityPrice: "60", payment_status: 2 }, "€\u00a030 back"],
   ["costs nothing", { activityPrice: "0" }, "€\u00a030 back"],
   ["has a price that the insurance hides", { activityPrice: "60", insurance_isHiddenPrice: 1 }, "€\u00a030 back"],
 ])("it is said beforehand whether the earlier time %s", (_, offered, terms) => {
   expect(termsOf(offered, paid)).toBe(terms);
 });
+
+it.each<[string, ReservationFields]>([
+  ["at Borgo, Padova", { areaTitle: "Borgo", city: "Padova" }],
+  ["at Clinic Padova", { areaTitle: "Clinic Padova", city: "Padova" }],
+  ["", { areaTitle: "Borgo", isHiddenArea: 2 }],
+])("the earlier time is %j", (place, offered) => expect(swapTerms(KIV, offered)).toBe(place));

@@ -4,8 +4,9 @@ import { t } from "../phrases/translator.ts";
 import { aboutVisit } from "./about-visit.ts";
 import { refundNow } from "./refund.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
+import { lowerOnlinePrice } from "./reservation-payment.ts";
 import { finalPrice } from "./reservation-price.ts";
-import { isPaymentOpen } from "./reservation-status.ts";
+import { isOnSiteReservation, isPaymentOpen } from "./reservation-status.ts";
 
 function moneyBack(KIV: Kiv, later: ReservationFields): string {
   const refund = refundNow(KIV, later);
@@ -19,14 +20,32 @@ function moneyBack(KIV: Kiv, later: ReservationFields): string {
 function priceToPay(KIV: Kiv, offered: ReservationFields): string {
   const price = finalPrice(offered);
   const isDue = isPaymentOpen(offered) && mayShowPrice(KIV, offered) && !isFree(price);
-  return isDue ? t("Wait Swap Price", [showPrice(KIV, price)]) : "";
+  if (!isDue) return "";
+  // It can be paid as soon as it is no longer only offered.
+  const online = lowerOnlinePrice(KIV, { ...offered, replaceable_resid: null });
+  return online
+    ? t("Wait Swap Price Online", [showPrice(KIV, price), online])
+    : t("Wait Swap Price", [showPrice(KIV, price)]);
+}
+
+/** The patient may wait for an earlier time in any of the clinic's places. */
+function newPlace(offered: ReservationFields): string {
+  const { webTitle, areaTitle, city } = offered;
+  const name = webTitle || areaTitle || "";
+  if (!name || !isOnSiteReservation(offered)) return "";
+  return t("Wait Swap Place", [city && !name.includes(city) ? `${name}, ${city}` : name]);
 }
 
 /**
- * What taking an earlier time means: which visit it costs, what comes back of that one's money, and what the new one
- * costs. The later visit may not be known.
+ * What taking an earlier time means: where the new visit is, which one it costs, what comes back of that one's money, and what
+ * the new one costs. The later visit may not be known.
  */
 export const swapTerms = (KIV: Kiv, offered: ReservationFields, later?: ReservationFields): string =>
-  [later && t("Wait Swap Given Up", [aboutVisit(KIV, later)]), later && moneyBack(KIV, later), priceToPay(KIV, offered)]
+  [
+    newPlace(offered),
+    later && t("Wait Swap Given Up", [aboutVisit(KIV, later)]),
+    later && moneyBack(KIV, later),
+    priceToPay(KIV, offered),
+  ]
     .filter(Boolean)
     .join(" ");
