@@ -53,8 +53,8 @@ function clinicPrice({ activityPrice, surcharges }: ReservationFields): Price {
   return more.length > 0 ? sumInCents([activityPrice, ...more]) / 100 : activityPrice;
 }
 
-/** What a discount or coupon has left; nothing where it does not count. `isSummedUp`: below rows that lead to it. */
-function reducedPrice(reservation: ReservationFields, isSummedUp: boolean): Price {
+/** What a discount or coupon has left; nothing where it does not count. */
+function reducedPrice(reservation: ReservationFields): Price {
   const { price_end } = reservation;
   if (!isReduced(reservation)) return undefined;
   if (isPaymentOpen(reservation)) {
@@ -62,14 +62,13 @@ function reducedPrice(reservation: ReservationFields, isSummedUp: boolean): Pric
     return isPaymentCompulsory(reservation) ? onlinePrice(reservation) : undefined;
   }
   if (isOfflinePaymentMode(reservation)) return undefined;
-  if (isPaymentTaken(reservation) && !isFree(price_end)) return price_end;
-  return isSummedUp ? onlinePrice(reservation) : undefined;
+  return isPaymentTaken(reservation) && !isFree(price_end) ? price_end : onlinePrice(reservation);
 }
 
 /** What was paid, or else what is to be paid. */
 export function finalPrice(reservation: ReservationFields): Price {
   const { price_end, online_activityPrice, activityPrice, surcharges } = reservation;
-  if (isReduced(reservation)) return reducedPrice(reservation, true) ?? clinicPrice(reservation);
+  if (isReduced(reservation)) return reducedPrice(reservation) ?? clinicPrice(reservation);
   if (isPaymentTaken(reservation) && !isFree(price_end)) return price_end;
   // The online price holds for whoever has paid online, or has to; surcharges are counted to it.
   const isOnline = isPaymentKnown(reservation) || isPaymentCompulsory(reservation) || !empty(surcharges);
@@ -84,7 +83,7 @@ export function priceRows(KIV: Kiv, reservation: ReservationFields, labels: Pric
 
   const surcharges = empty(online_activityPrice) ? [] : entriesOf(reservation.surcharges);
   const rows: PriceRow[] = [{ label: labels.start, values: [money(activityPrice)] }];
-  const reduced = reducedPrice(reservation, surcharges.length > 0);
+  const reduced = reducedPrice(reservation);
   const summedUp = isReduced(reservation) ? clinicPrice(reservation) : online_activityPrice;
   const total = reduced ?? (surcharges.length > 0 ? summedUp : undefined);
   if (reduced !== undefined) {

@@ -1,3 +1,4 @@
+import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import { isFree, mayShowPrice, showPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
@@ -6,7 +7,7 @@ import { refundNow } from "./refund.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { lowerOnlinePrice } from "./reservation-payment.ts";
 import { finalPrice } from "./reservation-price.ts";
-import { isOnSiteReservation, isPaymentOpen } from "./reservation-status.ts";
+import { isOnlyOffered, isOnSiteReservation, isPaymentOpen } from "./reservation-status.ts";
 
 function moneyBack(KIV: Kiv, later: ReservationFields): string {
   const refund = refundNow(KIV, later);
@@ -49,3 +50,16 @@ export const swapTerms = (KIV: Kiv, offered: ReservationFields, later?: Reservat
   ]
     .filter(Boolean)
     .join(" ");
+
+/** When the earlier time is that was offered in place of this visit; nothing where none was. */
+export function offeredTime(
+  KIV: Kiv,
+  later: ReservationFields,
+  known: readonly ReservationFields[],
+): string | undefined {
+  const offered = known.find((one) => isOnlyOffered(one) && String(one.replaceable_resid) === String(later.resid));
+  return offered && formatAppointmentTime(KIV, offered.start_date ?? "", offered.startTime);
+}
+
+/** Whoever gives up the later visit has the earlier time all the same, and may want neither. */
+export const offerThatStays = (time: string | undefined): string => (time ? t("Wait Swap Offer Stays", [time]) : "");

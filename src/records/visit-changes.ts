@@ -12,6 +12,7 @@ import { tellOfCancellation } from "./after-cancellation.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { readReservation } from "./reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "./reservation-status.ts";
+import { offerThatStays } from "./swap-terms.ts";
 
 /** What can be done to an appointment, for the ledger of changes. */
 
@@ -31,20 +32,28 @@ export async function lookAt(
 
 const toldOf = ["activityid", "idnumber", "memberid", "portal_memberid", "typologyTitle", "activityTitle"] as const;
 const countedFor = ["insurance_title", "insuranceTitle", "areaTitle", "resourceName"] as const;
-type Cancelled = Visit & ReservationFields;
+/** `offered`: an earlier time that the patient was offered in its place. */
+type Cancelled = Visit & ReservationFields & { offered?: string | undefined };
 
-export const cancelledVisit = (reservation: ReservationFields): Cancelled => ({
+export const cancelledVisit = (reservation: ReservationFields, offered?: string): Cancelled => ({
   ...pickKeys(reservation, [...toldOf, ...countedFor]),
   resid: reservation.resid ?? "",
+  ...(offered && { offered }),
 });
+
+const cancelledText = (KIV: Kiv) =>
+  t(KIV.isAdminLoggedIn() ? "Kiv Admin Cancellation Arrived" : "Kiv Cancellation Arrived");
 
 export const cancellation: ChangeKind<Cancelled, ReservationFields> = {
   name: "cancellation",
   touches: "appointments",
   look: (KIV, visit) => lookAt(KIV, visit, isReservationCancelled),
-  words: (KIV, _, { state, answer }) =>
+  words: (KIV, { offered }, { state, answer }) =>
     state === "made"
-      ? { msg: answer?.msg || t(KIV.isAdminLoggedIn() ? "Kiv Admin Cancellation Arrived" : "Kiv Cancellation Arrived") }
+      ? {
+          msg: [answer?.msg || cancelledText(KIV), offerThatStays(offered)].filter(Boolean).join(" "),
+          ...(offered && { ignoreTimeout: true }),
+        }
       : {},
   onMade: tellOfCancellation,
 };

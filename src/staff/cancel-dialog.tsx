@@ -11,13 +11,15 @@ import { PatientLine } from "./patient-line.tsx";
 interface ConsoleCancelDialogProps {
   /** Nothing while none is to be cancelled. */
   reservation?: ReservationFields;
+  /** The patient's appointments, as far as the page has them. */
+  known?: readonly ReservationFields[];
   patient: { name: string; birthday?: string | null };
   onClose: () => void;
   onConfirm: (reservation: ReservationFields, reason: Id) => void;
 }
 
 /** Names the patient and the appointment, tells what comes back of the price, and asks why. */
-export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }: ConsoleCancelDialogProps) {
+export function ConsoleCancelDialog({ reservation, known, patient, onClose, onConfirm }: ConsoleCancelDialogProps) {
   const KIV = useKiv();
   const asks = reservation !== undefined && asksForReason(KIV, reservation);
   const { reasons, reason, setReason } = useCancellationReasons(asks, reservation?.resid);
@@ -46,7 +48,7 @@ export function ConsoleCancelDialog({ reservation, patient, onClose, onConfirm }
             <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
             <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
           </div>
-          {staffCancellationTexts(KIV, reservation).map((text) => (
+          {staffCancellationTexts(KIV, reservation, known).map((text) => (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
             <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
           ))}

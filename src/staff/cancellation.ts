@@ -8,17 +8,26 @@ import { type MoneyBack, refundNow } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOnlyOffered } from "../records/reservation-status.ts";
+import { offeredTime, offerThatStays } from "../records/swap-terms.ts";
 import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 
-/** What staff have to know, and to tell the patient, before they cancel; each a text with markup. */
-export function staffCancellationTexts(KIV: Kiv, reservation: ReservationFields): string[] {
+/**
+ * What staff have to know, and to tell the patient, before they cancel; each a text with markup. `known` are the patient's
+ * appointments.
+ */
+export function staffCancellationTexts(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  known: readonly ReservationFields[] = [],
+): string[] {
   const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
   const question = isBundleReservation(reservation)
     ? t("Delete Bundle Confirmation Operator", [others])
     : `<strong>${t(isOnlyOffered(reservation) ? "Kiv Admin Cancel Offer" : "Delete?")}</strong>`;
-  return [question, staffRefundText(KIV, reservation)].filter(Boolean);
+  const offer = offerThatStays(offeredTime(KIV, reservation, known));
+  return [question, staffRefundText(KIV, reservation), offer].filter(Boolean);
 }
 
 /** What becomes of the money when staff cancel now; nothing where the platform says nothing. */

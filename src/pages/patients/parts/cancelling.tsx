@@ -65,6 +65,7 @@ export function useCancelling({ checksNotice = false } = {}) {
   const dialog = (
     <ConsoleCancelDialog
       reservation={selected}
+      known={rawData}
       patient={{ name: name ?? "", birthday }}
       onClose={close}
       onConfirm={(reservation, reason) => {

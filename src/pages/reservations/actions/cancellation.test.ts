@@ -80,6 +80,13 @@ it("of one that was booked with others says that all are cancelled, beside what 
   ]);
 });
 
+it("says that an earlier time which was offered in its place stays booked", () => {
+  extendPhrases({ "Wait Swap Offer Stays": "%{0} stays" });
+  const offered = { resid: "8", replaceable_resid: "7", is_pending: 0, start_date: "16/06/2026", startTime: "09:00" };
+  const texts = [{ resid: "7" }, { resid: "9" }].map((one) => cancellationText(KIV, one, [offered]));
+  expect(texts.map((text) => /16 June, 09:00 stays$/.test(text))).toEqual([true, false]);
+});
+
 it("names the deadline as the clinic's clock shows it", () => {
   settings = { ...settings, timeZone: "America/New_York" };
   expect(cancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €\u00a040.45 15/06/2026 17:00");

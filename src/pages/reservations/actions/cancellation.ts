@@ -7,6 +7,7 @@ import { isImmediate, isRequestOnly } from "../../../records/cancellation-reason
 import { refundNow, refundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isBundleReservation, isPaymentTaken } from "../../../records/reservation-status.ts";
+import { offeredTime, offerThatStays } from "../../../records/swap-terms.ts";
 import { clinicRequest } from "../../../records/visit-changes.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
@@ -31,6 +32,11 @@ const isOtherOfSet = (reservation: ReservationFields, other: ReservationFields):
 
 /** What the patient has to know before cancelling, the money above all; markup. `known` are the patient's appointments. */
 export function cancellationText(KIV: Kiv, reservation: ReservationFields, known: ReservationFields[] = []): string {
+  const offer = offerThatStays(offeredTime(KIV, reservation, known));
+  return [questionText(KIV, reservation, known), offer].filter(Boolean).join("<br><br>");
+}
+
+function questionText(KIV: Kiv, reservation: ReservationFields, known: ReservationFields[]): string {
   const money = refundText(KIV, reservation);
   if (isRequestOnly(reservation)) {
     const request = t(empty(reservation.deferred_cancel_url) ? "Deferred Email Canc Alert" : "Deferred Url Canc Alert");

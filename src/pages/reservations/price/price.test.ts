@@ -39,7 +39,11 @@ test.each<[string, ReservationFields, string[]]>([
     { ...discounted, payment_status: 5, couponid: 3 },
     ["Coupon Discount Amount: -20%", "Kiv Price Total: €\u00a040"],
   ],
-  ["a discount whose payment is not sure yet", { ...discounted, payment_status: 1 }, []],
+  [
+    "a discount whose payment is not sure yet, as the list has it",
+    { ...discounted, online_activityPrice: 40, payment_status: 1 },
+    ["Online Payment Discount: -20%", "Kiv Price Total: €\u00a040"],
+  ],
   ["a coupon that counts only online, below surcharges", withCoupon, ["Fee: +€\u00a05", "Kiv Price Total: €\u00a055"]],
   [
     "the same for what is to be paid in advance",
