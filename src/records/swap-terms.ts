@@ -60,6 +60,3 @@ export function offeredTime(
   const offered = known.find((one) => isOnlyOffered(one) && String(one.replaceable_resid) === String(later.resid));
   return offered && formatAppointmentTime(KIV, offered.start_date ?? "", offered.startTime);
 }
-
-/** Whoever gives up the later visit has the earlier time all the same, and may want neither. */
-export const offerThatStays = (time: string | undefined): string => (time ? t("Wait Swap Offer Stays", [time]) : "");

@@ -12,7 +12,6 @@ import { tellOfCancellation } from "./after-cancellation.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { readReservation } from "./reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "./reservation-status.ts";
-import { offerThatStays } from "./swap-terms.ts";
 
 /** What can be done to an appointment, for the ledger of changes. */
 
@@ -40,6 +39,9 @@ export const cancelledVisit = (reservation: ReservationFields, offered?: string)
   resid: reservation.resid ?? "",
   ...(offered && { offered }),
 });
+
+/** Whoever gives up the later visit has the earlier time all the same, and may want neither. */
+export const offerThatStays = (time: string | undefined): string => (time ? t("Wait Swap Offer Stays", [time]) : "");
 
 const cancelledText = (KIV: Kiv) =>
   t(KIV.isAdminLoggedIn() ? "Kiv Admin Cancellation Arrived" : "Kiv Cancellation Arrived");

@@ -8,8 +8,8 @@ import { type MoneyBack, refundNow } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOnlyOffered } from "../records/reservation-status.ts";
-import { offeredTime, offerThatStays } from "../records/swap-terms.ts";
-import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
+import { offeredTime } from "../records/swap-terms.ts";
+import { cancellation, cancelledVisit, offerThatStays } from "../records/visit-changes.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 

@@ -7,8 +7,8 @@ import { isImmediate, isRequestOnly } from "../../../records/cancellation-reason
 import { refundNow, refundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isBundleReservation, isPaymentTaken } from "../../../records/reservation-status.ts";
-import { offeredTime, offerThatStays } from "../../../records/swap-terms.ts";
-import { clinicRequest } from "../../../records/visit-changes.ts";
+import { offeredTime } from "../../../records/swap-terms.ts";
+import { clinicRequest, offerThatStays } from "../../../records/visit-changes.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
