@@ -126,6 +126,8 @@ const NOT_FOR_STAFF = [
   "Kiv Payment Arrived After Cancellation",
   "Kiv Payment Under Way Cancel",
   "Kiv Payment Under Way Cancelled",
+  "Kiv Visit End Unpaid",
+  "Kiv Visit End Unpaid Deadline",
   "Memo Off Register And Forgot Disabled",
 ];
 

@@ -13,7 +13,9 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
   // The answer gets lost on its way: what has become of the appointments is looked up.
   await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.getByRole("heading", { name: "Would you like to come earlier?" }).waitFor();
-  await page.getByText(/^You give up: .+, \d\d:\d\d\. The new time costs €\s\d+, still to be paid\.$/).waitFor();
+  await page
+    .getByText(/^The new time is at .+\. You give up: .+, \d\d:\d\d\. The new time costs €\s\d+, still to be paid\.$/)
+    .waitFor();
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Keep my appointment" }).click();
   await page.getByRole("button", { name: "See the earlier time" }).click();

@@ -74,9 +74,9 @@ function askToSignIn(KIV: Kiv): void {
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
   const alert = KIV.getSessionid() ? infoForNext("Kiv Absolute Timeout Expired") : undefined;
   if (KIV.isLoggedIn()) {
-    const isForOneVisit = KIV.isOneTimeUser();
+    const end = KIV.isOneTimeUser() && endOfOneVisit(KIV);
     endSession(KIV);
-    if (isForOneVisit) leaveOneTimePages(KIV, endOfOneVisit());
+    if (end) leaveOneTimePages(KIV, end);
     else KIV.changePage("login", null, { alert });
     return;
   }

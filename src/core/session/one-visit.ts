@@ -3,8 +3,14 @@ import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, infoForNext } from "../page/commands.ts";
 import { wordOfPayment } from "./paid-visit.ts";
 
-/** For somebody without an account whose session has ended: whoever has booked must not book again. */
-export const endOfOneVisit = (): AlertOptions => infoForNext("KIV OTU Countdown Session Expired");
+/**
+ * For somebody without an account whose session ends: whoever has booked must not book again, and reads what is still to
+ * be done. To be asked while the session is there.
+ */
+export function endOfOneVisit({ localStorage }: Kiv): AlertOptions {
+  const [open] = localStorage.get("openVisits") ?? [];
+  return infoForNext(open?.phrase ?? "KIV OTU Countdown Session Expired", open?.values);
+}
 
 /** Where somebody who came for one visit stands once their session has ended. */
 export function leaveOneTimePages(KIV: Kiv, alert: AlertOptions | null): void {

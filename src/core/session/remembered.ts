@@ -163,6 +163,8 @@ export const untilSessionEnds = {
   sharedDocumentWay: form as Way,
   otpLoginTimestamp: form as number,
   OneTimeUserCountdownKillSession: form as number,
+  /** What somebody without an account has booked and has yet to pay, or the clinic to confirm, and what they are told of it. */
+  openVisits: form as { resid: string; phrase: string; values?: string[] }[],
   // Of the patients of the clinic's staff.
   recentResUser: form as RecentPatient,
   newPatientForm: form as string,

@@ -114,10 +114,11 @@ function oneTimeSession(KIV: Kiv) {
       KIV.OneTimeUserCountdownKillSession = setTimeout(look);
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
+      const told = expired ? { ...endOfOneVisit(KIV), type: "warning" as const } : alert;
       // A message says that another limit has ended the session.
       if (expired || alert) await endExpiredSession();
       else await KIV.LM.doLogout(true);
-      leaveOneTimePages(KIV, expired ? { ...endOfOneVisit(), type: "warning" } : alert);
+      leaveOneTimePages(KIV, told);
     },
   };
 }

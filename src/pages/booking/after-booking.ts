@@ -9,6 +9,7 @@ import { pageGlobals } from "../../core/start/globals.ts";
 import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
+import { noteOpenVisit } from "../../records/open-visits.ts";
 import { deadlineOf, deadlineToBook } from "../../records/payment-deadline.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
@@ -213,6 +214,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
     () => notePrepayment(KIV, booking, [resid]),
+    () => noteOpenVisit(KIV, { ...reservation, resid }),
     () => addReservationCallback(KIV, { resid, ...reservation }),
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => {
@@ -250,6 +252,13 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
     () => notePrepayment(KIV, booking, resids),
+    () => {
+      // The answer names the appointments only.
+      const [due] = slots.filter(isPrepaymentDue);
+      const { start_date, startTime, client_availabilityid = "" } = due ?? {};
+      const booked = { resid: client_return[client_availabilityid], start_date, startTime, created: Date.now() / 1000 };
+      if (due) noteOpenVisit(KIV, { ...booked, is_pending: 1, payment_required: 2, payment_status: 0 });
+    },
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => rememberLastBookedChoices(KIV, booking.querystring),
   ]);

@@ -12,10 +12,11 @@ const PATIENCE = 10_000;
 
 function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
   const isForOneVisit = KIV.isOneTimeUser();
+  const end = endOfOneVisit(KIV);
   if (isAwaited) endSession(KIV);
   else KIV.resetSession();
   KIV.resetSessionCookies();
-  if (isForOneVisit) leaveOneTimePages(KIV, isAwaited ? endOfOneVisit() : alert);
+  if (isForOneVisit) leaveOneTimePages(KIV, isAwaited ? end : alert);
   else KIV.changePage("login", null, { alert });
 }
 
@@ -54,7 +55,7 @@ export function sessionEnd(KIV: Kiv) {
         return;
       }
       ending = sessionid;
-      if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, endOfOneVisit());
+      if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, endOfOneVisit(KIV));
       else KIV.LM.doLogout(false, alert, true);
       setTimeout(() => {
         if (KIV.getSessionid() === sessionid) leave(KIV, alert);

@@ -70,6 +70,7 @@ class KioskLanding extends View {
       if (now === "closed") return this.begin();
       if (now !== this.payment) {
         this.payment = now;
+        if (now === "paid" || now === "begun") this.KIV.localStorage.unset("openVisits");
         this.deadline = deadline ?? this.deadline;
         this.render();
       }

@@ -3,6 +3,7 @@ import type { Id } from "../../../core/envelope.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
+import { noteOpenVisit } from "../../../records/open-visits.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
@@ -84,6 +85,7 @@ interface AppointmentProps extends Pick<ReservationPrintPageProps, "onBack" | "b
 function Appointment({ reservation: found, onBack, backText }: AppointmentProps) {
   const KIV = useKiv();
   const reservation = useOwnPayment(found);
+  useEffect(() => noteOpenVisit(KIV, reservation), [KIV, reservation]);
   // By then the check-in may be open, the video call about to begin or the visit over.
   const returns = useReturns();
   useChanges();

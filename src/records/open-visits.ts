@@ -1,0 +1,27 @@
+import type { Kiv } from "../core/kiv.ts";
+import { phraseKeys } from "../phrases/translator.ts";
+import { deadlineOf } from "./payment-deadline.ts";
+import type { ReservationFields } from "./reservation-fields.ts";
+import { isPaymentCompulsory, isReservationToApprove, reservationCondition } from "./reservation-status.ts";
+
+const texts = phraseKeys({
+  unpaid: "Kiv Visit End Unpaid",
+  lapsing: "Kiv Visit End Unpaid Deadline",
+  toApprove: "Kiv Visit End To Approve",
+} as const);
+
+/**
+ * Whoever came for one visit has no list in which they would see what is still to be done. They read it when their time is
+ * over: what has to be paid first, then what the clinic has yet to confirm.
+ */
+export function noteOpenVisit(KIV: Kiv, reservation: ReservationFields): void {
+  if (!KIV.isOneTimeUser()) return;
+  const resid = String(reservation.resid);
+  const others = (KIV.localStorage.get("openVisits") ?? []).filter((one) => one.resid !== resid);
+  const isDue = isPaymentCompulsory(reservation) && reservationCondition(reservation) === "PAYMENT_PENDING";
+  const deadline = isDue ? deadlineOf(KIV, reservation) : undefined;
+  if (deadline) others.unshift({ resid, phrase: texts.lapsing, values: [deadline] });
+  else if (isDue) others.unshift({ resid, phrase: texts.unpaid });
+  else if (isReservationToApprove(reservation)) others.push({ resid, phrase: texts.toApprove });
+  KIV.localStorage.set("openVisits", others);
+}
