@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { infoForNext } from "../core/page/commands.ts";
 import { phraseKeys } from "../phrases/translator.ts";
 import { deadlineOf } from "./payment-deadline.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -20,8 +21,8 @@ export function noteOpenVisit(KIV: Kiv, reservation: ReservationFields): void {
   const others = (KIV.localStorage.get("openVisits") ?? []).filter((one) => one.resid !== resid);
   const isDue = isPaymentCompulsory(reservation) && reservationCondition(reservation) === "PAYMENT_PENDING";
   const deadline = isDue ? deadlineOf(KIV, reservation) : undefined;
-  if (deadline) others.unshift({ resid, phrase: texts.lapsing, values: [deadline] });
-  else if (isDue) others.unshift({ resid, phrase: texts.unpaid });
-  else if (isReservationToApprove(reservation)) others.push({ resid, phrase: texts.toApprove });
+  if (deadline) others.unshift({ resid, told: infoForNext(texts.lapsing, [deadline]) });
+  else if (isDue) others.unshift({ resid, told: infoForNext(texts.unpaid) });
+  else if (isReservationToApprove(reservation)) others.push({ resid, told: infoForNext(texts.toApprove) });
   KIV.localStorage.set("openVisits", others);
 }

@@ -51,12 +51,12 @@ export const swapTerms = (KIV: Kiv, offered: ReservationFields, later?: Reservat
     .filter(Boolean)
     .join(" ");
 
-/** When the earlier time is that was offered in place of this visit; nothing where none was. */
-export function offeredTime(
-  KIV: Kiv,
-  later: ReservationFields,
-  known: readonly ReservationFields[],
-): string | undefined {
+/**
+ * What becomes of an earlier time that was offered in place of a visit which is cancelled: the patient has it all the same,
+ * and may want neither.
+ */
+export function offerThatStays(KIV: Kiv, later: ReservationFields, known: readonly ReservationFields[]): string {
   const offered = known.find((one) => isOnlyOffered(one) && String(one.replaceable_resid) === String(later.resid));
-  return offered && formatAppointmentTime(KIV, offered.start_date ?? "", offered.startTime);
+  const { start_date, startTime } = offered ?? {};
+  return start_date ? t("Wait Swap Offer Stays", [formatAppointmentTime(KIV, start_date, startTime)]) : "";
 }

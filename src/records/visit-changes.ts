@@ -31,32 +31,24 @@ export async function lookAt(
 
 const toldOf = ["activityid", "idnumber", "memberid", "portal_memberid", "typologyTitle", "activityTitle"] as const;
 const countedFor = ["insurance_title", "insuranceTitle", "areaTitle", "resourceName"] as const;
-/** `offered`: an earlier time that the patient was offered in its place. */
-type Cancelled = Visit & ReservationFields & { offered?: string | undefined };
+/** `offer`: what becomes of an earlier time that the patient was offered in its place. */
+type Cancelled = Visit & ReservationFields & { offer?: string };
 
-export const cancelledVisit = (reservation: ReservationFields, offered?: string): Cancelled => ({
+export const cancelledVisit = (reservation: ReservationFields, offer = ""): Cancelled => ({
   ...pickKeys(reservation, [...toldOf, ...countedFor]),
   resid: reservation.resid ?? "",
-  ...(offered && { offered }),
+  offer,
 });
-
-/** Whoever gives up the later visit has the earlier time all the same, and may want neither. */
-export const offerThatStays = (time: string | undefined): string => (time ? t("Wait Swap Offer Stays", [time]) : "");
-
-const cancelledText = (KIV: Kiv) =>
-  t(KIV.isAdminLoggedIn() ? "Kiv Admin Cancellation Arrived" : "Kiv Cancellation Arrived");
 
 export const cancellation: ChangeKind<Cancelled, ReservationFields> = {
   name: "cancellation",
   touches: "appointments",
   look: (KIV, visit) => lookAt(KIV, visit, isReservationCancelled),
-  words: (KIV, { offered }, { state, answer }) =>
-    state === "made"
-      ? {
-          msg: [answer?.msg || cancelledText(KIV), offerThatStays(offered)].filter(Boolean).join(" "),
-          ...(offered && { ignoreTimeout: true }),
-        }
-      : {},
+  words(KIV, { offer = "" }, { state, answer }) {
+    if (state !== "made") return {};
+    const own = t(KIV.isAdminLoggedIn() ? "Kiv Admin Cancellation Arrived" : "Kiv Cancellation Arrived");
+    return { msg: `${answer?.msg || own} ${offer}`.trim(), ignoreTimeout: offer !== "" };
+  },
   onMade: tellOfCancellation,
 };
 

@@ -8,8 +8,8 @@ import { type MoneyBack, refundNow } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isOnlyOffered } from "../records/reservation-status.ts";
-import { offeredTime } from "../records/swap-terms.ts";
-import { cancellation, cancelledVisit, offerThatStays } from "../records/visit-changes.ts";
+import { offerThatStays } from "../records/swap-terms.ts";
+import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 
@@ -26,7 +26,7 @@ export function staffCancellationTexts(
   const question = isBundleReservation(reservation)
     ? t("Delete Bundle Confirmation Operator", [others])
     : `<strong>${t(isOnlyOffered(reservation) ? "Kiv Admin Cancel Offer" : "Delete?")}</strong>`;
-  const offer = offerThatStays(offeredTime(KIV, reservation, known));
+  const offer = offerThatStays(KIV, reservation, known);
   return [question, staffRefundText(KIV, reservation), offer].filter(Boolean);
 }
 

@@ -7,10 +7,8 @@ import { wordOfPayment } from "./paid-visit.ts";
  * For somebody without an account whose session ends: whoever has booked must not book again, and reads what is still to
  * be done. To be asked while the session is there.
  */
-export function endOfOneVisit({ localStorage }: Kiv): AlertOptions {
-  const [open] = localStorage.get("openVisits") ?? [];
-  return infoForNext(open?.phrase ?? "KIV OTU Countdown Session Expired", open?.values);
-}
+export const endOfOneVisit = (KIV: Kiv): AlertOptions =>
+  KIV.localStorage.get("openVisits")?.[0]?.told ?? infoForNext("KIV OTU Countdown Session Expired");
 
 /** Where somebody who came for one visit stands once their session has ended. */
 export function leaveOneTimePages(KIV: Kiv, alert: AlertOptions | null): void {

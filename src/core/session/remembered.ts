@@ -164,7 +164,7 @@ export const untilSessionEnds = {
   otpLoginTimestamp: form as number,
   OneTimeUserCountdownKillSession: form as number,
   /** What somebody without an account has booked and has yet to pay, or the clinic to confirm, and what they are told of it. */
-  openVisits: form as { resid: string; phrase: string; values?: string[] }[],
+  openVisits: form as { resid: string; told: AlertOptions }[],
   // Of the patients of the clinic's staff.
   recentResUser: form as RecentPatient,
   newPatientForm: form as string,

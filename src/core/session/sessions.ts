@@ -116,7 +116,7 @@ function oneTimeSession(KIV: Kiv) {
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
       const told = expired ? { ...endOfOneVisit(KIV), type: "warning" as const } : alert;
       // A message says that another limit has ended the session.
-      if (expired || alert) await endExpiredSession();
+      if (told) await endExpiredSession();
       else await KIV.LM.doLogout(true);
       leaveOneTimePages(KIV, told);
     },

@@ -11,7 +11,7 @@ import { healthRecordUser } from "../../records/health-record-user.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
-import { offeredTime } from "../../records/swap-terms.ts";
+import { offerThatStays } from "../../records/swap-terms.ts";
 import { cancellation, cancelledVisit, confirmation, refusal, replacement } from "../../records/visit-changes.ts";
 import { history } from "../../screen/index.ts";
 import { hasFollowedLink, keepForOtherAccount } from "../../services/link-of-other.ts";
@@ -200,7 +200,7 @@ export const cancelAppointment =
         KIV,
         cancellation,
         reservation,
-        cancelledVisit(reservation, offeredTime(KIV, reservation, getState().reservations.data)),
+        cancelledVisit(reservation, offerThatStays(KIV, reservation, getState().reservations.data)),
         { is_pending: constants.RES_USER_CANCELLED },
         (outcome) => cancelReservation(KIV, reservation, reason, outcome),
       ),

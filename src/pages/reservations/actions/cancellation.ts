@@ -7,8 +7,8 @@ import { isImmediate, isRequestOnly } from "../../../records/cancellation-reason
 import { refundNow, refundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isBundleReservation, isPaymentTaken } from "../../../records/reservation-status.ts";
-import { offeredTime } from "../../../records/swap-terms.ts";
-import { clinicRequest, offerThatStays } from "../../../records/visit-changes.ts";
+import { offerThatStays } from "../../../records/swap-terms.ts";
+import { clinicRequest } from "../../../records/visit-changes.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -32,7 +32,7 @@ const isOtherOfSet = (reservation: ReservationFields, other: ReservationFields):
 
 /** What the patient has to know before cancelling, the money above all; markup. `known` are the patient's appointments. */
 export function cancellationText(KIV: Kiv, reservation: ReservationFields, known: ReservationFields[] = []): string {
-  const offer = offerThatStays(offeredTime(KIV, reservation, known));
+  const offer = offerThatStays(KIV, reservation, known);
   return [questionText(KIV, reservation, known), offer].filter(Boolean).join("<br><br>");
 }
 
