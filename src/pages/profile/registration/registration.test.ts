@@ -1,3 +1,4 @@
+import Cookies from "js-cookie";
 import { describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import { noteLeftPage } from "../../../core/page/left-page.ts";
@@ -26,7 +27,6 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     getSessionid: () => undefined,
     isLoggedIn: () => false,
     isKioskKiv: () => false,
-    resetSessionCookies: note("no cookie"),
     localStorage: {
       of() {
         return this;
@@ -94,8 +94,11 @@ describe("after registering", () => {
     const { KIV, seen, form } = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
     const saving = saveOneTimeUser(KIV, { ...ana, onetime_user: "1" }, form);
     noteLeftPage();
+    // The platform's answer brings one.
+    Cookies.set("sessionid", "s1", { path: "/" });
     await saving;
-    expect(seen).toEqual([["no cookie"], ["alert", expect.stringMatching(/^Ana: .*Left/)]]);
+    expect(seen).toEqual([["alert", expect.stringMatching(/^Ana: .*Left/)]]);
+    expect(Cookies.get("sessionid")).toBeUndefined();
   });
 
   it("keeps the form after a refusal", async () => {
