@@ -232,7 +232,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   }
   const booked = slots.length === 0 ? recallBooked(KIV, id) : undefined;
   if (booked) {
-    const alert = await bookedBeforeAlert(KIV, booked.resids);
+    const alert = await bookedBeforeAlert(KIV, booked);
     if (!isShown()) return;
     leaveOutOfHistory(KIV);
     KIV.goToMyReservations(booked.userid ?? undefined, alert);

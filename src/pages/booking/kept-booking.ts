@@ -50,6 +50,8 @@ export interface Booked {
   resids: Id[];
   /** The patient. */
   userid?: Id | null | undefined;
+  /** The patient's name, where staff have looked it up. */
+  whom?: string | undefined;
 }
 
 const REQUESTS = "complete_profile_flow_params_to_add_reservation";
@@ -319,11 +321,12 @@ export function noteTold(KIV: Kiv, told: Sent): void {
 /** The visit is over with that, unless another one has been begun meanwhile. */
 export function rememberBooked(
   KIV: Kiv,
-  { id, bookingData: { userid } }: Pick<AvailabilitiesState, "id" | "bookingData">,
+  booking: Pick<AvailabilitiesState, "id" | "bookingData" | "requests" | "searchPatient">,
   resids: Id[],
 ): void {
+  const { id, bookingData } = booking;
   endOfRequest(KIV);
-  KIV.localStorage.set(BOOKED, { id, resids, userid });
+  KIV.localStorage.set(BOOKED, { id, resids, userid: bookingData.userid, whom: patientLookedUp(KIV, booking) });
   if (!recallTime(KIV, id)) return;
   // The free times in the browser's history name whom it was for. The next one there is hardly for the same person.
   const { patient, service } = noteAnswer(KIV, { type: "give", question: "patient", fields: {} });

@@ -16,9 +16,10 @@ test("an appointment that nobody has looked at yet is gone when the patient sign
 });
 
 test.each([
-  [["7"], "Payment Time Left"],
-  [["7", "8"], "Kiv Pay Pending Appointment Kept"],
-])("whoever comes back to the booked times %o reads that they are to be paid", async (ids, msg) => {
+  [["7"], undefined, "Payment Time Left"],
+  [["7", "8"], undefined, "Kiv Pay Pending Appointment Kept"],
+  [["7"], "Leo Rinaldi (03/09/2016)", "Leo Rinaldi (03/09/2016): Payment Time Left"],
+])("whoever comes back to the times %o, booked for %s, reads that they are to be paid", async (resids, whom, msg) => {
   const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
   const KIV = Object.assign(sessionKiv().KIV, {
     constants,
@@ -26,5 +27,5 @@ test.each([
     permanentLocalStorage: { get: () => undefined },
     ajaxRest: async () => ({ result: "OK", return: due }),
   });
-  expect(await bookedBeforeAlert(KIV, ids)).toMatchObject({ msg });
+  expect(await bookedBeforeAlert(KIV, { id: "1", resids, whom })).toMatchObject({ msg });
 });

@@ -5,7 +5,6 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { deadlineToBook } from "../../records/payment-deadline.ts";
-import { namingPatient } from "../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { isExternalPayment } from "../../services/instance.ts";
@@ -15,8 +14,10 @@ import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pause } from "../../utilities/pending.ts";
+import { escapeMarkup } from "../../utilities/text.ts";
 import { lookUpPrepaid, notePrepaid } from "../../visit/prepaid.ts";
 import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
+import type { Booked } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
 import { isPaymentCompulsory, isPrepaymentDue } from "./rules.ts";
 
@@ -40,11 +41,10 @@ export const severalUnpaid = (deadline: string | undefined, count?: number): Ale
 });
 
 /** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */
-export async function bookedBeforeAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
-  const told = await wordOnBooked(KIV, ids);
-  const last = KIV.localStorage.get("last_reservation_added");
-  const isLast = ids.some((id) => String(id) === String(last?.resid));
-  return told && last && isLast ? { ...told, msg: namingPatient(KIV, last, told.msg) } : told;
+export async function bookedBeforeAlert(KIV: Kiv, { resids, whom }: Booked): Promise<AlertOptions | undefined> {
+  const told = await wordOnBooked(KIV, resids);
+  // Staff may go on to another patient while it still stands there.
+  return told && whom ? { ...told, msg: `${escapeMarkup(whom)}: ${told.msg}` } : told;
 }
 
 async function wordOnBooked(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
