@@ -42,10 +42,19 @@ export const ownDocument = (KIV: Kiv): IdentityDocument => ({
 });
 
 const KEY = "searchByPrescription";
-/** What has been found but not yet chosen from. It outlives a reload, though not the session, and no search knows of it. */
-export const FOUND_PRESCRIPTION = "foundPrescription";
+const FOUND_PRESCRIPTION = "foundPrescription";
 
 export const prescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined => KIV.localStorage.get(KEY) ?? undefined;
+
+/** Whose codes need not be typed again. */
+export const keptPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
+  prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION) ?? undefined;
+
+/** What has been found but not yet chosen from. It outlives a reload, though not the session, and no search knows of it. */
+export function keepFoundPrescription(KIV: Kiv, found: PrescriptionSearch | undefined): void {
+  setPrescriptionSearch(KIV, undefined);
+  if (found) KIV.localStorage.set(FOUND_PRESCRIPTION, found);
+}
 
 /** It tells of a person's health, so it goes when that person signs out. */
 export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
@@ -59,7 +68,7 @@ export function setPrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | und
  * book for somebody else.
  */
 export function settlePrescription(KIV: Kiv): void {
-  const search = prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION);
+  const search = keptPrescription(KIV);
   // Clinics with priorities of their own do not ask for the number.
   if (KIV.isAdminLoggedIn() && plainCode(search?.user_idnumber)) setPrescriptionSearch(KIV, undefined);
 }

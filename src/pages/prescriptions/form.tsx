@@ -3,12 +3,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
+import { withServices } from "../../records/prescription-services.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { plainCode } from "../../utilities/text.ts";
 import type { VisitFields } from "../../visit/answers.ts";
 import { routeForSamePerson, startVisit } from "../../visit/visit.ts";
 import { priorityChoices } from "./priorities.ts";
-import { findPrescribed, withServices } from "./request.ts";
+import { findPrescribed } from "./request.ts";
 
 const ELECTRONIC = "0";
 const CLASSIC = "1";

@@ -4,24 +4,21 @@ import { useKiv } from "../../kit/index.ts";
 import { useReading } from "../../kit/use-app-event.ts";
 import { prescribedPatient } from "../../records/prescribed-patient.ts";
 import {
-  FOUND_PRESCRIPTION,
   isBooked,
+  keepFoundPrescription,
+  keptPrescription,
   type PrescribedActivity,
   type PrescriptionSearch,
   prescriptionSearch,
   setPrescriptionSearch,
 } from "../../records/prescription-search.ts";
+import { rereadPrescribed } from "../../records/prescription-services.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
 import type { VisitFields } from "../../visit/answers.ts";
 import { startVisit } from "../../visit/visit.ts";
 import { Choice } from "./choice.tsx";
 import { RequestForm } from "./form.tsx";
-import { rereadPrescribed } from "./request.ts";
 import "./prescriptions.css";
-
-function keepFound(KIV: Kiv, search: PrescriptionSearch): void {
-  KIV.localStorage.set(FOUND_PRESCRIPTION, search);
-}
 
 /** The search goes on with the chosen service, for whom it is prescribed; what the prescription says travels beside it. */
 async function handOver(
@@ -39,9 +36,7 @@ async function handOver(
 
 function Prescriptions({ person }: { person: VisitFields }) {
   const KIV = useKiv();
-  const [search, setSearch] = useState(
-    () => prescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION) ?? undefined,
-  );
+  const [search, setSearch] = useState(() => keptPrescription(KIV));
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
   /** What has been booked meanwhile, here or elsewhere, cannot be booked again. */
@@ -50,7 +45,7 @@ function Prescriptions({ person }: { person: VisitFields }) {
     const found = await rereadPrescribed(KIV, search);
     if (found && KIV.getCurrentPage() === "prescriptions") {
       if (prescriptionSearch(KIV)) setPrescriptionSearch(KIV, found);
-      else keepFound(KIV, found);
+      else keepFoundPrescription(KIV, found);
       setSearch((now) => (now === search ? found : now));
     }
     return found !== undefined;
@@ -65,7 +60,7 @@ function Prescriptions({ person }: { person: VisitFields }) {
       void handOver(KIV, person, found, only);
       return;
     }
-    keepFound(KIV, found);
+    keepFoundPrescription(KIV, found);
     setSearch(found);
   };
   const startOver = () => {

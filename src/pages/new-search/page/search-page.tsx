@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { t } from "../../../phrases/translator.ts";
+import { isPrescribed } from "../../../visit/payer.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
 import { keepListsFilled } from "../store/fetching.ts";
@@ -11,8 +12,11 @@ import "./search-page.css";
 export function SearchPage() {
   const search = useSearch();
   const criteria = useSearchState((state) => state.criteria);
-  const code = String(search.searchObject.get("prescription_code") ?? "");
-  const prescriptionFlow = derivePrescriptionFlow(criteria, code, search.settings.searchesByPrescription);
+  const { KIV, searchObject, settings } = search;
+  const code = String(searchObject.get("prescription_code") ?? "");
+  // Whoever has chosen the service from a prescription is not asked for its codes.
+  const isAsked = settings.searchesByPrescription && !isPrescribed(KIV, searchObject.toJSON());
+  const prescriptionFlow = derivePrescriptionFlow(criteria, code, isAsked);
   useEffect(() => keepListsFilled(search), [search]);
   return (
     <div className="new-search">

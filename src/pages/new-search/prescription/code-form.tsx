@@ -1,13 +1,14 @@
 import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { isBooked, keptPrescription } from "../../../records/prescription-search.ts";
 import { plainCode } from "../../../utilities/text.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch } from "../store/context.ts";
 import { snapshot } from "../store/route.ts";
 import { PrescriptionInfoDialog } from "./guide.tsx";
 import { PrescriptionScanForm } from "./scan-form.tsx";
-import { startPrescriptionSearch, verifyPrescription } from "./verification.ts";
+import { showRest, startPrescriptionSearch, verifyPrescription } from "./verification.ts";
 import "./prescription.css";
 
 /** Takes a prescription's code and the patient's identity number: typed, or on a phone read by its camera. */
@@ -43,9 +44,19 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     else search.KIV.execute("KIV:alert", { type: "danger", msg: answer.refusal });
   };
 
+  const { prescription_code, activities = [] } = keptPrescription(search.KIV) ?? {};
+  const hasMore = activities.length > 1 && !activities.every(isBooked);
   const showsFields = !isMobile || isTyping;
   return (
     <section className="prescription-form">
+      {hasMore && (
+        <>
+          <UiButton width="100%" onClick={() => showRest(search)} e2eid="prescription-more">
+            {t("KIV Prescription More", [prescription_code])}
+          </UiButton>
+          <UiDivider>{t("KIV Or")}</UiDivider>
+        </>
+      )}
       <p>{t("KIV Prescription Insert Code And Document Number")}</p>
       <PrescriptionInfoDialog />
       {showsFields ? (

@@ -1,6 +1,10 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
+import { keptPrescription, prescriptionSearch as usedPrescription } from "../../../records/prescription-search.ts";
+import { SearchObject } from "../../../records/search-object.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard.ts";
-import { prescriptionSearch } from "./verification.ts";
+import type { Search } from "../store/search.ts";
+import { prescriptionSearch, startPrescriptionSearch, verifyPrescription } from "./verification.ts";
 
 const flow = derivePrescriptionFlow([], "", true);
 const services = [
@@ -23,3 +27,27 @@ it.each([
     forced,
   }),
 );
+
+it.each([
+  ["with nothing booked leads to what it covers, and is known to no other search", { booked: 0 }, "search:query", 2],
+  ["with a booked service leads to the rest", { booked: 1 }, "prescriptions", 2],
+  ["of which nobody tells what is booked leads to what it covers", undefined, "search:query", undefined],
+])("a prescription %s", async (_, first, expected, kept) => {
+  const leadOn = vi.fn();
+  const KIV = fakeKiv({
+    localStorage: windowStore(),
+    isLoggedIn: () => false,
+    ajaxRest: async () => ({ result: "OK", return: { results: services } }),
+    ajax: async () => {
+      if (!first) throw undefined;
+      return { result: "OK", return: [{ activityid: "1", ...first }, { activityid: "2" }] };
+    },
+    trigger: leadOn,
+    changePage: leadOn,
+  });
+  const search = { KIV, searchObject: new SearchObject() } as Search;
+  startPrescriptionSearch(search, await verifyPrescription(search, "C", "I"), "C", "I", flow);
+  expect(leadOn.mock.calls.map(([name]) => name)).toEqual([expected]);
+  expect(keptPrescription(KIV)?.activities?.length).toBe(kept);
+  expect(usedPrescription(KIV)).toBeUndefined();
+});

@@ -11,6 +11,7 @@ import { addToCalendar, addToWallet } from "../../../records/appointment-files.t
 import type { CustomButton } from "../../../records/custom-buttons.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { patientOf } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
@@ -20,6 +21,7 @@ import { isForOthersToChange } from "../../../staff/rights.ts";
 import { wayToVisit } from "../../../staff/visit-under-way.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { routeForSamePerson } from "../../../visit/visit.ts";
 import type { PatientsApp } from "../module.ts";
 import { fetchCodePicture, isAtPlace, isCheckinDay } from "./check-in.ts";
 import { printValues } from "./values.ts";
@@ -94,7 +96,9 @@ export class PrintView extends View {
       "click #linkCloseMap": link(() => this.showMap(false)),
       "click #linkOpenMap": link(() => this.showMap(true)),
       "click #checkinButton": () => this.checkIn(),
-      "click #to-prescriptions": link(() => KIV.changePage("prescriptions")),
+      "click #to-prescriptions": link(() =>
+        KIV.changePage("prescriptions", routeForSamePerson("prescriptions", { userid: patientOf(KIV, fields) })),
+      ),
       "click #reservationCustomButton": openCustom,
       "click #reservationCustomButton2": openCustom,
       "click #goToProfilePayment": link(() => KIV.changePage("profile", "profile/payment_method")),
