@@ -7,6 +7,7 @@ import {
   dateObjToHumanDate,
   dateObjToHumanDateLongFormat,
   dateStyle,
+  formatWeekdayDateMonth,
   getMonthsArray,
   humanDateParts,
   humanDateToDateObj,
@@ -47,10 +48,8 @@ export function formatDayMonth(KIV: Kiv, text: string): string {
   return `${value.getDate()} ${shortMonth(value)}`;
 }
 
-export function formatLongDateFromTimestamp(KIV: Kiv, seconds: number): string {
-  const value = fromSeconds(seconds);
-  return `${dayName(value)}, ${value.getDate()} ${monthName(KIV, value)}`;
-}
+export const formatLongDateFromTimestamp = (KIV: Kiv, seconds: number): string =>
+  formatWeekdayDateMonth(KIV, fromSeconds(seconds));
 
 export interface DayParts {
   day: string;

@@ -70,7 +70,7 @@ describe("the week table", () => {
     expect(rows[0]?.days.day1.slots.map(({ startTime }) => startTime)).toEqual(["08:00"]);
     expect(rows[1]?.resource_face_img_link).toBe("https://clinic.test/a.jpg");
     expect(rows[1]?.days.day2).toMatchObject({
-      dateFull: "Tuesday, March 3 2026",
+      dateFull: "Tuesday, March 3, 2026",
       slots: [{ startTime: "09:30", startTimeFormat: "am", endTime: "10:00" }],
     });
   });

@@ -1,13 +1,13 @@
-import { getMonthsArray, humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import { formatFullDay, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { twoDigits, wholeNumber } from "../../utilities/numbers.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, isHiddenResource, rowKeyFor } from "../slot.ts";
 import { groupOf, inKeyOrder } from "./key-order.ts";
 import { type RowDay, type SlotEntry, type WeekDayKey, type WeekDays, type WeekRow, weekDayKeys } from "./rows.ts";
-import { buildWeekDays, nameOfDay } from "./week-days.ts";
+import { buildWeekDays } from "./week-days.ts";
 
 export interface WeekTableOptions {
   /** The one that suits the slots when missing. */
@@ -57,14 +57,6 @@ function collectRows(slots: readonly Availability[], key: keyof Availability, { 
     addStart(starts, slot);
   }
   return inKeyOrder(rows).filter(({ days }) => days.size > 0);
-}
-
-function longDate(KIV: Kiv, text: string): string {
-  const date = humanDateToDateObj(KIV, text);
-  const [weekDay, month] = [nameOfDay(date), getMonthsArray(KIV)[date.getMonth()]];
-  const [day, year] = [date.getDate(), date.getFullYear()];
-  const monthFirst = ["us", "jp"].includes(String(KIV.config.getInstanceConfig("dateFormat")));
-  return monthFirst ? `${weekDay}, ${month} ${day} ${year}` : `${weekDay}, ${twoDigits(day)} ${month} ${year}`;
 }
 
 function splitTime(time: string): [clock: string, half?: string] {
@@ -118,7 +110,7 @@ export function groupAvailabilitiesByMergerKey(
   if (!earliest || !slots[0]) return [];
   const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
   const dates = Object.fromEntries(Object.entries(week.fulldays).map(([text, key]) => [key, text]));
-  const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, longDate(KIV, text)]));
+  const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, formatFullDay(KIV, text)]));
   const groupKey = mergerType ? KIV.config.getAvailabilitiesGroupByKey(mergerType) : rowKeyFor(KIV, slots[0]);
   const showResource = !hideResource && !KIV.isFromKEZ111() && !isHiddenResource(KIV, slots[0]);
   const twelveHours = wholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
