@@ -141,6 +141,22 @@ it("sends the clinic's own staff nowhere to call", () => {
   expect(missing).toEqual([]);
 });
 
+/** Customers read nothing of these, or a doctor has indeed written what they copy from. */
+const ofDoctors = (folder: string, key: string) =>
+  ["agenda", "patients", "staff"].includes(folder) || / Staff$|^Prescription Doctor/.test(key);
+
+it.each([
+  ["en", /\bdoctor|\breferral|\breports?\b/i],
+  ["it", /\bmedic[oi]\b|\bdottor|\bimpegnativ/i],
+])("names no doctor, referral or report to a clinic's customers: %s", (language, medical) => {
+  const named = [...english.keys()].flatMap((folder) => {
+    const own = join(folder, `${language}_customers.json`);
+    const texts = { ...phrasesOf(join(folder, `${language}.json`)), ...(files.includes(own) && phrasesOf(own)) };
+    return Object.keys(texts).filter((key) => medical.test(texts[key] ?? "") && !ofDoctors(folder, key));
+  });
+  expect(named).toEqual([]);
+});
+
 it("words each text once: what everybody has is not said anew by a page", () => {
   const repeated = [...english].flatMap(([folder, phrases]) =>
     folder === "." ? [] : Object.keys(phrases).filter((key) => Object.hasOwn(common, key)),
