@@ -120,6 +120,8 @@ test("a message with any sign arrives in the app as it was written", async () =>
   const goToMyReservations = vi.fn();
   Object.assign(KIV, { bridge: { browserView: { hide: () => {} } }, goToMyReservations });
   handleSchemaUrl(KIV, address);
+  // A busy machine takes its time over the code.
+  await vi.dynamicImportSettled();
   const alert = { type: "danger", msg: "100 % &amp; userid=9 &lt;b&gt;è&lt;/b&gt;" };
   await vi.waitFor(() => expect(goToMyReservations).toHaveBeenCalledWith("7", alert, true, true));
 });
