@@ -34,6 +34,9 @@ test("maintenance takes the place of the whole app, at its start and in the midd
   await app.pass(61);
   await page.locator("#main-region h1, #main-region h2").first().waitFor();
   expect(await notice.count()).toBe(0);
+  await page.goBack();
+  await page.getByLabel(/^Email or mobile/).waitFor();
+  expect(await notice.count()).toBe(0);
 });
 
 test("maintenance signs nobody out, and one reload leads back afterwards", async () => {

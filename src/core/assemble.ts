@@ -109,7 +109,8 @@ async function showFirstPage(KIV: Kiv, parts: Parts): Promise<void> {
       showFailedStart(KIV);
       return;
     }
-    if (window.location.hash.includes("maintenance")) window.location.hash = "";
+    // Going back must not lead to a maintenance that is over.
+    if (window.location.hash.includes("maintenance")) window.history.replaceState(window.history.state, "", "#");
   }
   if (KIV.isKioskKiv()) await import("./device/kiosk-guard.ts").then(({ guardKiosk }) => guardKiosk(), KIV.log);
   KIV.startRouter(KIV);
