@@ -8,10 +8,12 @@ const LOOK_AGAIN = 250;
 /** The dialog's code, which a page without components has not loaded yet. */
 export const loadDialog = (): Promise<ShowWarning> => import("./timeout-dialog.tsx").then((code) => code.showWarning);
 
-/** Covers the page until somebody answers. */
+/** Covers the page until somebody answers. At a kiosk nothing shines through: it may be the next person who answers. */
 export const showDialog: ShowWarning = (KIV, warning) => {
   let close: (() => void) | undefined;
   let isClosed = false;
+  const { classList } = document.documentElement;
+  classList.toggle("qv-kiosk-asks", Boolean(KIV.isKioskKiv()));
   const show = (how: ShowWarning) => {
     if (!isClosed) close ??= how(KIV, warning);
   };
@@ -23,6 +25,7 @@ export const showDialog: ShowWarning = (KIV, warning) => {
   }
   return () => {
     isClosed = true;
+    classList.remove("qv-kiosk-asks");
     clearTimeout(late);
     close?.();
   };
