@@ -137,6 +137,9 @@ test.each([
   await question.waitFor();
   expect(await question.getByText("You are signed in as Petra Lenz.").count()).toBe(who ? 1 : 0);
   await expectNoBarriers(page);
+  // The page does not shine through.
+  const cover = page.locator(".ui-dialog__overlay");
+  expect(await cover.evaluate((element) => getComputedStyle(element).backgroundColor)).toMatch(/^rgb\(/);
   await question.getByRole("button", { name: "I am still here" }).click();
   await question.waitFor({ state: "detached" });
   expect(await message.inputValue()).toBe("I found a lump");
@@ -363,6 +366,13 @@ test("at a kiosk whoever has taken some minutes to pay goes on, and nobody does 
   await page.getByRole("button", { name: "Cancel and go back" }).click();
   await page.getByRole("button", { name: "I am still here" }).click();
   await page.getByText("not paid yet").waitFor();
+  // The next person does not find the way round that last page.
+  await page.goBack();
+  await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
+  await page.goBack();
+  await page.getByText("What do you need?").waitFor();
+  expect(await leftovers(page)).not.toMatch(signedIn);
+  expect(await leftovers(page)).not.toMatch(/Petra|Lenz|1017|7206/);
 
   const left = await leaveToProvider(phone);
   await run.pass(900);
@@ -370,6 +380,31 @@ test("at a kiosk whoever has taken some minutes to pay goes on, and nobody does 
   await left.getByText("What do you need?").waitFor();
   await expect.poll(() => leftovers(left)).not.toMatch(signedIn);
   expect(await leftovers(left)).not.toMatch(/Petra|Lenz|1017|7206/);
+});
+
+test("at a kiosk whoever gives up a public sign-on finds the chosen time, and whoever signs on there long after a fresh search", async () => {
+  const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
+  run.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+  const page = await run.open(`?kiosk=7#availabilities/query/${query}`);
+  await hook(page, "availabilities-slot-btn").first().click();
+  const signOn = async () => {
+    await page.getByRole("button", { name: "Sign in with SPID" }).click();
+    await page.getByRole("button", { name: "demo-identity" }).click();
+    await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).waitFor();
+  };
+  await signOn();
+  await run.pass(240);
+  await page.goBack();
+  await page.getByRole("button", { name: "I am still here" }).click();
+  await run.signIn(page, "petra.lenz");
+  await hook(page, "summary-book-btn").waitFor();
+
+  await page.getByRole("button", { name: "Sign out" }).click();
+  await signOn();
+  await run.pass(900);
+  await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
+  await page.getByText("What do you need?").waitFor();
+  expect(await leftovers(page)).not.toMatch(signedIn);
 });
 
 test.each([

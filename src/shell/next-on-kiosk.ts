@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { keepOwnCookie } from "../core/session/frame-session.ts";
+import { pageGlobals } from "../core/start/globals.ts";
 import { takeProviderEnd } from "../services/late-payment.ts";
 
 /** Longest wait for the platform's word on the end of the session. */
@@ -46,6 +47,8 @@ export async function startAfresh(KIV: Kiv): Promise<void> {
   if (KIV.isLoggedIn()) await signOutInTime(KIV);
   takeProviderEnd(KIV);
   endTurn(KIV);
+  // A sign-on may have opened the page to which it leads back.
+  pageGlobals().page = "search";
   window.history.replaceState({ whose: KIV.localStorage.whose }, "", "#search");
 }
 
@@ -55,6 +58,7 @@ export async function startAfresh(KIV: Kiv): Promise<void> {
  */
 export function makeRoomIn(KIV: Kiv, delay: number): () => void {
   const turn = watchTurn(KIV);
+  KIV.localStorage.set("isTurnDone", true);
   const end = () => {
     if (turn.isStillTheirs()) void makeRoom(KIV, turn);
   };
@@ -68,5 +72,8 @@ export function makeRoomIn(KIV: Kiv, delay: number): () => void {
   });
   // The browser's own way back leads to what was this patient's.
   KIV.once("route:action", () => setTimeout(end));
-  return turn.end;
+  return () => {
+    turn.end();
+    KIV.localStorage.unset("isTurnDone");
+  };
 }

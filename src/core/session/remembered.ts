@@ -109,6 +109,8 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallVa
   // Sign-in and registration.
   /** Seconds: when somebody left for a page that signs them in and leads back here. */
   signsOnSince: number;
+  /** This person has read the last page of their turn at a kiosk. */
+  isTurnDone: true;
   fromRegister: string;
   /** Milliseconds: when whoever waits for a code to their contact may ask for another one. */
   contactCodeAgainAt: number;

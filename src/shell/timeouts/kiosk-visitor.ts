@@ -41,15 +41,22 @@ function ask(KIV: Kiv, stay: () => void, leave: () => void): () => void {
   };
 }
 
+/** From its last page the browser's way back may lead to a payment provider's, and from there to what was this person's. */
+const isTurnOver = (KIV: Kiv): boolean =>
+  KIV.localStorage.has("isTurnDone") && !KIV.getCurrentRoute()?.startsWith("availabilities/kiosk");
+
 /**
  * The app starts anew when somebody comes back from a payment provider or a sign-on, and by itself. After so long it may be
  * the next person, who sees nothing of the one before until they have answered.
  */
 async function receive(KIV: Kiv, away: number): Promise<void> {
-  if (away < PATIENCE) return;
+  const isOver = isTurnOver(KIV);
+  if (away < PATIENCE && !isOver) return;
+  // Whoever has left for a sign-on, and has given it up, finds what they have chosen.
+  const isKnown = KIV.isLoggedIn() || KIV.localStorage.has("signsOnSince");
   let close = () => {};
   const isAnswered = new Promise<boolean>((resolve) => {
-    if (!KIV.isLoggedIn() || away >= LONGEST_SPARED) return resolve(false);
+    if (isOver || !isKnown || away >= LONGEST_SPARED) return resolve(false);
     close = ask(
       KIV,
       () => resolve(true),
