@@ -382,6 +382,11 @@ test("whoever pays by a link comes back as themselves, whatever link was opened 
   const bank = await app.openBeside(page, wayBack.replace(/^[^?]+/, ""));
   await bank.getByText("Your payment is being confirmed.").waitFor();
   await signInButton(bank).waitFor();
+  await app.signIn(bank);
+  await bank.goto("about:blank");
+  await bank.goto(wayBack);
+  await bank.getByText("Your payment is being confirmed.").waitFor();
+  expect(await bank.getByText("We could not find").count()).toBe(0);
   await page.goto(wayBack);
   await page.getByText("Your payment has arrived.").waitFor();
   await other.reload();

@@ -7,8 +7,8 @@ import { endSession, isLeftToOthers } from "./hand-over.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
-const ofDevice = { firstAccessApp: 1 };
-const ofAnna = { notificationsRead: 3, payments_under_way: {}, dossierAuth: "open", dossierOTPVerification: 5 };
+const ofDevice = { firstAccessApp: 1, payments_under_way: {} };
+const ofAnna = { notificationsRead: 3, dossierAuth: "open", dossierOTPVerification: 5 };
 
 beforeEach(() => {
   window.history.replaceState(null, "", "#availabilities/summary/9");
@@ -46,7 +46,7 @@ test.each([
   expect(shared()).toMatchObject({ ...ofDevice, ...expected });
   expect(KIV.localStorage.get("last_availability_summary")).toBe(isHers ? "My allergy" : undefined);
   if (isHers) return;
-  expect(Object.keys(shared()).sort()).toEqual(["firstAccessApp", "sessionid", "userid"]);
+  expect(Object.keys(shared()).sort()).toEqual(["firstAccessApp", "payments_under_way", "sessionid", "userid"]);
   expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toMatch(/allergy|userid=7/);
 });
 

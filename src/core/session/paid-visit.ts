@@ -6,11 +6,13 @@ import { browserStore } from "./link-session.ts";
 export const PAYMENT_END = "payment_end";
 
 /**
- * For somebody who comes back from a provider when their session is over, and would pay again. Anybody can write a link
- * that says so: it counts only for what was begun in this browser.
+ * For somebody who comes back from a provider when their session is over, or to a window in which somebody else is signed
+ * in, and would pay again. Anybody can write a link that says so: it counts only for what was begun in this browser.
  */
 export function wordOfPayment(KIV: Kiv): AlertOptions | undefined {
-  const [, key = ""] = /^paid\/(.+)/.exec(KIV.querystring[PAYMENT_END] ?? "") ?? [];
-  const isBegun = browserStore(KIV).get("payments_under_way")?.[key];
-  return isBegun && infoForNext("Kiv Paid And Signed Out");
+  const [, key] = /^paid\/(.+)/.exec(KIV.querystring[PAYMENT_END] ?? "") ?? [];
+  const begun = key && browserStore(KIV).get("payments_under_way")?.[key];
+  if (!begun) return undefined;
+  const isOwn = [begun].flat().some(({ ownerid }) => String(ownerid) === String(KIV.getLoggedUserId()));
+  return isOwn ? undefined : infoForNext("Kiv Paid And Signed Out");
 }

@@ -251,11 +251,12 @@ export const untilNextPerson = {
   /** The clinic has ended the session: every window keeps what that person was doing. */
   isAwaited: form as true,
   notificationsRead: form as number,
-  payments_under_way: form as PaymentsUnderWay,
 };
 
 /** Of whoever uses the device. */
 export const ofDevice = {
+  /** Each names its person, who may be paying by a link while somebody else signs in. */
+  payments_under_way: form as PaymentsUnderWay,
   AppRateCounter: form as number,
   AppRateVersion: form as string | number | undefined,
   firstAccessApp: form as number,

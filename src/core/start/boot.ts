@@ -25,7 +25,7 @@ import {
 import { infoForNext, showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
-import { wordOfPayment } from "../session/paid-visit.ts";
+import { PAYMENT_END, wordOfPayment } from "../session/paid-visit.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { loadRecoveryDeviceLang } from "./device-language.ts";
@@ -115,8 +115,13 @@ export async function boot(KIV: Kiv, query: Query, asksForDownload = false): Pro
     return;
   }
   leaveOthersPage(KIV);
-  const paid = KIV.isLoggedIn() ? undefined : wordOfPayment(KIV);
+  const paid = wordOfPayment(KIV);
   if (paid) KIV.localStorage.set("alert", paid);
+  // What was paid for is not found in another one's account.
+  if (paid && KIV.isLoggedIn()) {
+    dropFromAddress(PAYMENT_END);
+    window.history.replaceState(window.history.state, "", "#");
+  }
   // Not before: opening the first page takes an alert away.
   KIV.once("subapp:start", () => showStoredAlert(KIV));
   KIV.start();

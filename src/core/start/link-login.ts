@@ -104,15 +104,24 @@ export async function resumeLinkSession(KIV: Kiv): Promise<void> {
     chooseStore(KIV, true, store);
     KIV.getLoggedUser().set({ sessionid });
   };
+  // Its person would take the account of whoever is signed in in the browser for their own.
+  const giveWay = () => {
+    const before = ownerName(store.get("userid"));
+    store.destroy();
+    if (before) onceSignedIn(KIV, tellWhoseAccount(KIV, before));
+  };
+  // Whoever opens the app by itself where a link was may be somebody else.
+  if (empty(querystring.auth_mode)) return giveWay();
   if (isOfLink(named.logged_user as Partial<UserFields>) && isReloadedFrame(KIV)) return goOn();
   // The clinic's page around a frame keeps the link in its address, and hands it over again with each reload.
   const isNew = !empty(querystring.token) && querystring.token !== store.get("linkToken");
-  if (isNew || !(sessionid || store.has("isAwaited"))) return store.destroy();
+  if (isNew) return store.destroy();
+  if (!(sessionid || store.has("isAwaited"))) return giveWay();
   config.unset("sessionid").unset("logged_user");
   if (sessionid) await untilHeard(KIV, () => KIV.LM.resumeSession(sessionid, "omit"));
   if (config.has("sessionid") || empty(named.sessionid)) return goOn();
   config.set(named);
-  store.destroy();
+  giveWay();
 }
 
 /** After the sign-in the person comes to the page that the address names. */
@@ -128,8 +137,7 @@ function rememberLinkedPage(KIV: Kiv): void {
  * Somebody who follows another one's link would go on in that account, and take it for their own. Back from a sign-on that
  * began in a frame, whose stores end with it, `unsent` tells that something had been entered there.
  */
-function tellWhoseAccount(KIV: Kiv): () => void {
-  const before = ownerName(KIV.permanentLocalStorage.get("userid"));
+function tellWhoseAccount(KIV: Kiv, before = ownerName(KIV.permanentLocalStorage.get("userid"))): () => void {
   const isLost = !empty(KIV.querystring.unsent);
   dropFromAddress("unsent");
   return () => {

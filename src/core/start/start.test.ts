@@ -139,6 +139,8 @@ describe("the session after a reload", () => {
     expect(KIV.getSessionid()).toBe(sessionid);
     expect(browserStore(KIV).get("sessionid")).toBe(situation.start === petra ? "s1" : undefined);
     expect(KIV.localStorage.awaits).toBe(situation.login === refused && !isBrowsers ? "7" : "");
+    const isOthers = situation.link !== undefined && sessionid === "s1";
+    expect(KIV.localStorage.get("alert")?.phrase === "Kiv Account Of Link").toBe(isOthers);
   });
 
   test("of a link goes on when a frame without stores is turned", async () => {

@@ -245,9 +245,8 @@ export function startMembers(KIV: Kiv): StartMembers {
   /** Without its cookie the platform may know the session all the same. */
   async function resumeSession(): Promise<void> {
     const { config, querystring } = KIV;
-    if (querystring.auth_mode) await (await KIV.retryLoad(loadLinkLogin)).resumeLinkSession(KIV);
-    // Whoever opens the app by itself where a link was may be somebody else.
-    else storeOfLink(KIV).destroy();
+    const isLinks = querystring.auth_mode || readItem("sessionStorage", storeOfLink(KIV).id);
+    if (isLinks) await (await KIV.retryLoad(loadLinkLogin)).resumeLinkSession(KIV);
     if (!empty(config.get("sessionid"))) return;
     const own = goesOn && isWithoutCookies(KIV) ? KIV.getSessionid() : undefined;
     const sessionid = querystring.sessionid || keptFrameSession(KIV) || own;
