@@ -24,8 +24,10 @@ it.each<[string, ReservationFields[], string, object?]>([
   ["the clinic has to confirm", [{ is_pending: 1 }], "Kiv Visit End To Approve"],
   ["must be paid, beside one to confirm", [{ is_pending: 1, resid: "8" }, unpaid], "Kiv Visit End Unpaid Deadline"],
 ])("whoever came for one visit that %s reads at its end what is to be done", (_, states, phrase, policy = rule) => {
+  let kiosk: string | false = false;
   const KIV = fakeKiv({
     isOneTimeUser: () => true,
+    isKioskKiv: () => kiosk,
     localStorage: windowStore(),
     config: {
       getInstanceConfig: (name: string) => name === "reservationPaymentPolicy" && policy,
@@ -34,4 +36,9 @@ it.each<[string, ReservationFields[], string, object?]>([
   });
   for (const visit of states) noteOpenVisit(KIV, { resid: "7", ...visit });
   expect(endOfOneVisit(KIV)).toMatchObject({ phrase });
+
+  kiosk = "7";
+  KIV.localStorage.unset("openVisits");
+  for (const visit of states) noteOpenVisit(KIV, { resid: "7", ...visit });
+  expect(endOfOneVisit(KIV)).toMatchObject({ phrase: nothing });
 });

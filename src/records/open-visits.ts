@@ -16,7 +16,8 @@ const texts = phraseKeys({
  * over: what has to be paid first, then what the clinic has yet to confirm.
  */
 export function noteOpenVisit(KIV: Kiv, reservation: ReservationFields): void {
-  if (!KIV.isOneTimeUser()) return;
+  // At a kiosk the next person may be the one who reads it.
+  if (!KIV.isOneTimeUser() || KIV.isKioskKiv()) return;
   const resid = String(reservation.resid);
   const others = (KIV.localStorage.get("openVisits") ?? []).filter((one) => one.resid !== resid);
   const isDue = isPaymentCompulsory(reservation) && reservationCondition(reservation) === "PAYMENT_PENDING";
