@@ -42,8 +42,10 @@ function Prescriptions({ person }: { person: VisitFields }) {
   /** What has been booked meanwhile, here or elsewhere, cannot be booked again. */
   const reread = async (): Promise<boolean> => {
     if (!search) return true;
+    const before = keptPrescription(KIV);
     const found = await rereadPrescribed(KIV, search);
-    if (found && KIV.getCurrentPage() === "prescriptions") {
+    // It may have been put away meanwhile, or a service of it chosen.
+    if (found && keptPrescription(KIV) === before) {
       if (prescriptionSearch(KIV)) setPrescriptionSearch(KIV, found);
       else keepFoundPrescription(KIV, found);
       setSearch((now) => (now === search ? found : now));
