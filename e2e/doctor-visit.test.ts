@@ -196,9 +196,13 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   visit.meeting_status = 3;
   const picture = { downloadid: "90001", filename: "rash.jpg", type: "3", content: "data:,", custom_field: "" };
   visit.documents.push(picture);
+  app.platform.control({ people: { [visit.userid]: { email: "jacopo@new.example" } } });
   await app.pass(31);
   await page.getByText("The patient is waiting for you").waitFor();
   await page.getByText("rash.jpg").waitFor();
+  await page.getByRole("button", { name: "Send link to join" }).click();
+  expect(await page.getByLabel("Send to").inputValue()).toBe("jacopo@new.example");
+  await page.getByRole("button", { name: "Cancel", exact: true }).click();
 
   const backToList = page.getByRole("button", { name: "Back to the agenda" });
   await backToList.click();

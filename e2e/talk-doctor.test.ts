@@ -116,10 +116,13 @@ test("an answer that came meanwhile stands there when the patient looks again, b
   await press("Send");
   await press(/Dr. Elena Marchetti/);
   await press(/My tablets/);
-  await page.getByLabel("Type a message").fill("And with water?");
+  const field = page.getByLabel("Type a message");
+  await field.fill("And water?");
+  for (let letter = 0; letter < "water?".length; letter++) await field.press("ArrowLeft");
   await app.lookAway(page, 120);
   await page.getByText("go on as we agreed").waitFor();
-  expect(await page.getByLabel("Type a message").inputValue()).toBe("And with water?");
+  await page.keyboard.type("with ");
+  expect(await field.inputValue()).toBe("And with water?");
 });
 
 test("whoever has to sign in again finds the question, the message and the support text as they were", async () => {

@@ -12,14 +12,7 @@ import { ContactRows, DetailsList } from "./details.tsx";
 import { SendJoinLinkDialog } from "./dialogs/join-link.tsx";
 import { SummaryCancelDialog, SummaryNoShowDialog } from "./dialogs/questions.tsx";
 import { patientName } from "./patient.ts";
-import {
-  asksForVideoOutcome,
-  isVideoOutcomeDue,
-  openMeeting,
-  useVisitRefresh,
-  VideoNote,
-  VideoStatusDialog,
-} from "./video.tsx";
+import { asksForVideoOutcome, isVideoOutcomeDue, openMeeting, VideoNote, VideoStatusDialog } from "./video.tsx";
 import "../../../shell/appointment-status.css";
 
 export function AgendaSummaryCard() {
@@ -27,7 +20,6 @@ export function AgendaSummaryCard() {
   const reservation = useReservation();
   const [asksForOutcome, setAsksForOutcome] = useState(false);
   const [hasStarted, setStarted] = useState(false);
-  useVisitRefresh();
   useChanges();
 
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);

@@ -269,6 +269,15 @@ it("a visit whose end was stored says so, though it cannot be read again", async
   expect(store.getState()).toMatchObject({ reservation: { data: { is_pending: 5 } }, updateReservationRequest: false });
 });
 
+it("a doctor whose open visit has gone to a colleague hears it once", async () => {
+  const { operations, store } = await openPage();
+  found = [];
+  await operations.fetchReservationIfNeeded(true);
+  await operations.fetchReservationIfNeeded(true);
+  expect(alerts).toEqual([{ type: "warning", msg: "KIV Summary Gone" }]);
+  expect(store.getState().reservation.data.resid).toBe("7");
+});
+
 it.each<[string, ReservationFields, boolean]>([
   ["an hour before the start", { startTime: "10:30" }, true],
   ["earlier", { startTime: "10:31" }, false],

@@ -60,6 +60,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
   let isLeft = false;
   /** Only the answer to the latest question counts: an older one may not know of a change yet. */
   let latest = 0;
+  let isGone = false;
   const resid = store.getState().reservationid;
   const reservation = () => store.getState().reservation.data;
 
@@ -96,7 +97,12 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     if (turn !== latest || isLeft) return true;
     const [only, ...others] = found?.reservations ?? [];
     if (only && others.length === 0) {
+      isGone = false;
       await receive(only, silent);
+    } else if (silent && !only && found?.answer.result === "OK") {
+      // Said once, though the page is read every half minute.
+      if (reservation().resid && !isGone) tell("warning", t("KIV Summary Gone"));
+      isGone = true;
     } else if (!silent) {
       // Of an exception the person knows already.
       const isLost = found?.answer.exception === NO_ANSWER;

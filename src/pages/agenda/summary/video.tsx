@@ -1,6 +1,5 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useState } from "react";
 import { constants } from "../../../core/constants.ts";
-import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiDialog, type UiOption, UiOptionList, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -19,7 +18,6 @@ import { useOperations, useReservation } from "./context.ts";
 import { patientInWindow } from "./patient.ts";
 
 const HOUR = 3_600_000;
-const REFRESH = 30_000;
 
 /** From an hour before the start until the meeting ends it matters whether the patient is there. */
 export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boolean =>
@@ -28,25 +26,6 @@ export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boole
   wholeNumber(reservation.meeting_status) !== constants.MEETING_STATUS_ENDED &&
   !empty(KIV.config.getInstanceConfig("defaultMeetingGateway")) &&
   getReservationStartDate(KIV, reservation).getTime() <= Date.now() + HOUR;
-
-/**
- * Keeps the page in step with the waiting room, also one that was opened long before the visit. On the day of any other
- * visit its patient may be sending files.
- */
-export function useVisitRefresh(): void {
-  const KIV = useKiv();
-  const { fetchReservationIfNeeded } = useOperations();
-  const reservation = useReservation();
-  const look = useEffectEvent(() => {
-    if (isInVideoWindow(KIV, reservation)) void fetchReservationIfNeeded(true);
-    else if (!isRemoteMeetingReservation(reservation) && reservation.start_date === formatTodayInstanceDate(KIV))
-      KIV.UploadDocument?.loadDocuments({ silent: true, id: "agenda" });
-  });
-  useEffect(() => {
-    const timer = setInterval(() => look(), REFRESH);
-    return () => clearInterval(timer);
-  }, []);
-}
 
 export function VideoNote() {
   const KIV = useKiv();

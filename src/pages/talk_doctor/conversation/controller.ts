@@ -8,7 +8,7 @@ import { type Conversation, fetchConversation, fetchIssues, unasked } from "../r
 import { unsentMessage } from "../unsent-message.ts";
 import { Issue } from "./issue-view.ts";
 
-function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isWriting = false): void {
+function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, writingAt?: [number, number]): void {
   const writer = KIV.getLoggedUserId();
   const words = unsentMessage(KIV, issue.id);
   const unsent = {
@@ -30,11 +30,11 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, isW
   };
   const show = (fresh: Conversation) => {
     const goBackThere = view.keepPlace();
-    showConversation(KIV, app, fresh, view.el.contains(document.activeElement));
+    showConversation(KIV, app, fresh, view.writingAt());
     goBackThere();
   };
   KIV.mainRegion.show(view, keepFresh(KIV, view, issue, read, show));
-  if (isWriting) view.takeFocus();
+  if (writingAt) view.takeFocus(writingAt);
   // A message that was on its way when the page was left has arrived, or its words have come back.
   app.showAgain = async () => {
     // What has just been sent from here says so there.

@@ -98,10 +98,16 @@ export class Issue extends View {
     return () => void (!isAtEnd && scroller()?.scrollTo(0, scrollTop));
   }
 
+  /** Where in their words somebody is writing. */
+  writingAt(): [number, number] | undefined {
+    const { el, field } = this;
+    return field && el.contains(document.activeElement) ? [field.selectionStart, field.selectionEnd] : undefined;
+  }
+
   /** Whoever is writing goes on. */
-  takeFocus(): void {
+  takeFocus(place: [number, number]): void {
     this.field?.focus({ preventScroll: true });
-    this.field?.setSelectionRange(this.field.value.length, this.field.value.length);
+    this.field?.setSelectionRange(...place);
   }
 
   private get field() {

@@ -39,13 +39,15 @@ export function SendJoinLinkDialog() {
   // A doctor who may not read the patient's contacts sends the link there unread, or to another address.
   const isUnread = hidesContacts(KIV);
   const prefilled = (channel: Channel | undefined) => (isUnread ? "" : (channel?.address?.value ?? ""));
-  const [input, setInput] = useState(prefilled(channels[0]));
+  /** Missing as long as the patient's own address stands there, which may change while the page is open. */
+  const [typed, setTyped] = useState<string>();
   const id = useId();
 
   const channel = channels.find(({ value }) => value === chosen);
+  const input = typed ?? prefilled(channel);
   const choose = (value: string) => {
     setChosen(value);
-    setInput(prefilled(channels.find((one) => one.value === value)));
+    setTyped(undefined);
   };
   const unread = isUnread ? channel?.address?.value : "";
   const send = () => void sendLinkRequest({ select: chosen, ...(channel?.address && { input: input || unread }) });
@@ -87,7 +89,7 @@ export function SendJoinLinkDialog() {
                   autoComplete="off"
                   placeholder={unread ? t("Kiv Resource Send Join Link Unread") : channel.address.placeholder}
                   value={input}
-                  onChange={({ target }) => setInput(target.value)}
+                  onChange={({ target }) => setTyped(target.value)}
                 />
               </div>
             )}
