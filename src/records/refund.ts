@@ -102,7 +102,8 @@ export function refundText(KIV: Kiv, reservation: ReservationFields): string | u
 
 /**
  * Of a cancelled appointment whose payment the clinic still has: "held" where it has to come back, "kept" where the terms
- * give nothing back. Nobody can tell when it was cancelled, so a payment that came only afterwards may be either.
+ * give nothing back to a patient who cancels. Nobody can tell when it was cancelled, nor whether the clinic itself did, so
+ * that the words leave both open.
  */
 export function moneyOfCancelled(KIV: Kiv, reservation: ReservationFields): "held" | "kept" | undefined {
   if (!isReservationCancelled(reservation) || !isPaymentTaken(reservation)) return undefined;
