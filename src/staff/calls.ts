@@ -30,6 +30,7 @@ const ofVisit: Record<keyof CallValues, 1> = {
   complete_profile_flow_proceed: 1,
   last_availability_booked: 1,
   linkedRequest: 1,
+  requestUsedFor: 1,
 };
 const ofCall = Object.keys({ ...ofVisit, ...untilNextVisit }) as (keyof CallValues | keyof typeof untilNextVisit)[];
 const filesOfCall = ["bookingFiles", "requestFiles"] as const satisfies (keyof InMemory)[];

@@ -1,15 +1,26 @@
 import { UiButton, UiNotice } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
 
-/**
- * The prescription has been used for another patient before, and the clinic does not know whose it is. Staff can tell: a
- * namesake may have been chosen by mistake.
- */
-export const EarlierPrescription = ({ onKeep }: { onKeep: () => void }) => (
+interface EarlierPatient {
+  onKeep: () => void;
+}
+
+/** Staff can tell whose it is: a namesake may have been chosen by mistake. */
+const OfEarlierPatient = ({ onKeep, what, text }: EarlierPatient & { what: string; text: string }) => (
   <UiNotice type="warning" customClass="qv-patient-notice">
-    {t("Kiv Prescription Earlier Patient")}{" "}
-    <UiButton type="text" onClick={onKeep} e2eid="summary-keep-prescription">
+    {text}{" "}
+    <UiButton type="text" onClick={onKeep} e2eid={`summary-keep-${what}`}>
       {t("Kiv Prescription Keep")}
     </UiButton>
   </UiNotice>
+);
+
+/** The prescription has been used for another patient before, and the clinic does not know whose it is. */
+export const EarlierPrescription = ({ onKeep }: EarlierPatient) => (
+  <OfEarlierPatient onKeep={onKeep} what="prescription" text={t("Kiv Prescription Earlier Patient")} />
+);
+
+/** The same for the request that the clinic's link has opened the app with. */
+export const EarlierRequest = ({ onKeep }: EarlierPatient) => (
+  <OfEarlierPatient onKeep={onKeep} what="request" text={t("Kiv Request Earlier Patient")} />
 );

@@ -63,6 +63,8 @@ export interface CallValues {
   last_availability_booked: Booked;
   /** A patient's, with which the clinic's link has opened the app. */
   linkedRequest: string;
+  /** For whom staff have used it first. */
+  requestUsedFor: { request: string; userid: Id };
 }
 
 /**

@@ -10,6 +10,7 @@ import { makeRandomID } from "../../utilities/text.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import type { Availability } from "../../visit/slot.ts";
 import type { BookingData, BookingField } from "../../visit/store/index.ts";
+import { isRequestOfOther } from "./linked-request.ts";
 import { getBookingRequest } from "./requests.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
@@ -45,9 +46,9 @@ export function withClientIds(
   });
 }
 
-async function prefilledAnswers(KIV: Kiv): Promise<Record<string, unknown>> {
+async function prefilledAnswers(KIV: Kiv, userid: Id | null): Promise<Record<string, unknown>> {
   const id = KIV.querystring.booking_requestid;
-  if (empty(id)) return {};
+  if (empty(id) || isRequestOfOther(KIV, userid)) return {};
   const answer = await getBookingRequest(KIV, id).catch(() => undefined);
   return answer?.return ?? {};
 }
@@ -160,7 +161,7 @@ export async function buildBookingData(
   const [first] = slots;
   const waiting = KIV.localStorage.take("last_availability_waiting_list") ?? "";
   const note = isMultiple ? "" : (KIV.localStorage.take("last_availability_summary") ?? "");
-  const answers = await prefilledAnswers(KIV);
+  const answers = await prefilledAnswers(KIV, userid);
   const isPatientsSingle = !isMultiple && !KIV.isAdminLoggedIn();
   const hasNotes = !KIV.config.isSettingOn("disableReservationsNotes");
 

@@ -22,7 +22,7 @@ import { makeBookingField } from "./booking-data.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking } from "./kept-booking.ts";
-import { selectPatient } from "./patient/choose-patient.ts";
+import { bookWithRequest, selectPatient } from "./patient/choose-patient.ts";
 import { buildRequests } from "./reservation-request.ts";
 import { isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
 import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
@@ -413,6 +413,32 @@ it.each([
   const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
   expect(data).toMatchObject({ userid: memberid, ...expected });
   expect("prescription_code" in (data ?? {})).toBe("prescription_code" in expected);
+});
+
+it.each([
+  ["its patient", "5", false, ["Penicillin", "9"]],
+  ["another patient", "6", false, ["", undefined]],
+  ["the patient whom a namesake was taken for", "6", true, ["Penicillin", "9"]],
+])("staff answer a request from the website for %s", async (_, userid, isMistake, expected) => {
+  const custom_0 = { enabled: 1, policy: 1, properties: { type: 0 } };
+  const app = bookingKiv(
+    { customsReservationConfigurations: { custom_0 } },
+    { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } },
+  );
+  app.replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
+  app.replies["POST reservations"] = accepted();
+  const store = withSlots(app, slot({ res_custom_policy: ["custom_0"] }));
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  await settled();
+  store.dispatch(selectPatient(app.KIV, null));
+  store.dispatch(selectPatient(app.KIV, userid));
+  if (isMistake) store.dispatch(bookWithRequest(app.KIV));
+  void store.dispatch(book(app.KIV));
+  await settled();
+  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  expect([data?.custom_0, data?.booking_requestid]).toEqual(expected);
+  // Nobody has answered it yet, where it was somebody else's.
+  expect(app.KIV.querystring.booking_requestid).toBe(expected[1] ? undefined : "9");
 });
 
 it.each([

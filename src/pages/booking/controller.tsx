@@ -46,6 +46,7 @@ import {
   takeKeptBooking,
   takeRequestsToSend,
 } from "./kept-booking.ts";
+import { noteRequestedFor } from "./linked-request.ts";
 import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
 import { changePerson, followPrescription } from "./patient/choose-patient.ts";
@@ -137,6 +138,7 @@ async function prepareForm(
   const patient = await patientToBookFor(KIV, querystring_obj, slots);
   const prescribed = await patientPrescribedTo(KIV, slots, patient);
   if (!isShown()) return;
+  noteRequestedFor(KIV, patient);
   const left = takeKeptBooking(KIV, id, slots, patient);
   const kept = left?.isForOtherTime ? undefined : left;
   const requests = takeRequestsToSend(KIV, id);

@@ -6,7 +6,7 @@ import { bookingWaits } from "../../core/navigation/way-back.ts";
 import { restoreDocuments, type UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
-import { empty } from "../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
@@ -22,6 +22,7 @@ import {
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
 import { inThisLanguage } from "./booking-data.ts";
+import { isRequestOfOther } from "./linked-request.ts";
 import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
@@ -100,17 +101,21 @@ export const keepForPatient =
     if (nameOfForm(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
   };
 
-/** What staff have written about the patient whom they have chosen again. */
+/**
+ * What staff have written about the patient whom they have chosen again. Where they had taken `mistaken` for this one, it
+ * comes from there, beside what they have typed since.
+ */
 export const recallForPatient =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv, mistaken?: Id): StoreAction =>
   (dispatch, getState) => {
-    const { bookingData, selectedAvailabilities } = getState();
-    const name = nameOfForm(KIV, bookingData.userid, selectedAvailabilities);
+    const { bookingData, selectedAvailabilities, uploadDocument } = getState();
+    const name = nameOfForm(KIV, mistaken ?? bookingData.userid, selectedAvailabilities);
     const written = findWritten<KeptForm>(KIV, name);
     if (!written) return;
     forgetWritten(KIV, name);
-    dispatch(setBookingData(refilled(bookingData, written.form.bookingData)));
-    dispatch(restoreDocuments(written.files));
+    const typed = mistaken ? answered(omitKeys(bookingData, ["waiting_list"])) : {};
+    dispatch(setBookingData(refilled(refilled(bookingData, written.form.bookingData), typed)));
+    dispatch(restoreDocuments([...written.files, ...uploadDocument.documents.data]));
   };
 
 /**
@@ -207,6 +212,14 @@ export function takeKeptBooking(
 
 const isField = (field: unknown): field is BookingField =>
   typeof field === "object" && field !== null && "data" in field;
+
+/** Without the questions that nobody has answered. */
+const answered = (fields: object): object =>
+  Object.fromEntries(
+    Object.entries(fields)
+      .filter(([, field]) => !isField(field) || !realEmpty(field.data))
+      .map(([name, field]) => [name, typeof field !== "object" || !field || isField(field) ? field : answered(field)]),
+  );
 
 /** The questions of `fresh` with what was answered to the same ones before. */
 export function refilled<Fields extends object>(fresh: Fields, before: object = {}): Fields {
@@ -325,7 +338,7 @@ export function rememberBooked(
   resids: Id[],
 ): void {
   const { id, bookingData } = booking;
-  endOfRequest(KIV);
+  if (!isRequestOfOther(KIV, bookingData.userid)) endOfRequest(KIV);
   KIV.localStorage.set(BOOKED, { id, resids, userid: bookingData.userid, whom: patientLookedUp(KIV, booking) });
   if (!recallTime(KIV, id)) return;
   // The free times in the browser's history name whom it was for. The next one there is hardly for the same person.

@@ -14,6 +14,7 @@ import {
   isMultipleRequest,
   type SearchResultSlice,
 } from "../../visit/store/index.ts";
+import { isRequestOfOther } from "./linked-request.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { goesWithPrescription, isPaymentCompulsory, isPrescriptionOfOther, searchedPrescription } from "./rules.ts";
 
@@ -60,7 +61,7 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
     ...(paysNow && { payment_status: RES_PENDING_PAYMENT }),
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
-    ...(!empty(booking_requestid) && { booking_requestid }),
+    ...(!empty(booking_requestid) && !isRequestOfOther(KIV, bookingData.userid) && { booking_requestid }),
     ...(goesWithPrescription(KIV, slot) && !isPrescriptionOfOther(KIV, state) && searchedPrescription(KIV, [slot])),
   };
 }
@@ -75,7 +76,7 @@ export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<stri
     kiv_original_searched_insurance: searchedInsurance(state.availabilities) || "",
     kiv_insurance_comparison_flow: comparisonFlow(KIV, state),
     ...(!empty(reservation_tags) && { tags: reservation_tags }),
-    ...(!empty(lead_id) && { lead_id }),
+    ...(!empty(lead_id) && !isRequestOfOther(KIV, bookingData.userid) && { lead_id }),
   };
   return Object.fromEntries(
     selectedAvailabilities.map((slot) => {

@@ -25,6 +25,7 @@ import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
 import { waitingListField } from "../booking-data.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 import { keepForPatient, recallForPatient } from "../kept-booking.ts";
+import { keepRequestFor, noteRequestedFor } from "../linked-request.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 import { keepPrescriptionFor, prescribedByStaff } from "./patient-to-book-for.ts";
 
@@ -128,12 +129,21 @@ export const bookWithPrescription =
     dispatch(setBookingData({ ...bookingData, prescribedid }));
   };
 
+/** With what was written there for whom staff had chosen before. */
+export const bookWithRequest =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const before = keepRequestFor(KIV, getState().bookingData.userid ?? "");
+    dispatch(recallForPatient(KIV, before));
+  };
+
 /** Books for somebody else from now on; nothing leaves the operator without a patient. */
 export const selectPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, querystring } = getState();
     const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
+    noteRequestedFor(KIV, userid);
     if (isOther) dispatch(keepForPatient(KIV));
     dispatch(setBookingUserId(userid));
     dispatch(setPolicyUserId(userid));

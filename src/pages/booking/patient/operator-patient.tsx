@@ -13,7 +13,7 @@ import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, us
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
-import { EarlierPrescription } from "../../../staff/earlier-prescription.tsx";
+import { EarlierPrescription, EarlierRequest } from "../../../staff/earlier-prescription.tsx";
 import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
@@ -29,9 +29,10 @@ import {
 } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { leaveForProfile } from "../kept-booking.ts";
+import { isRequestOfOther } from "../linked-request.ts";
 import { getLeadContact } from "../requests.ts";
 import { isPrescribedByRecord, isPrescriptionOfOther } from "../rules.ts";
-import { bookWithPrescription, selectPatient } from "./choose-patient.ts";
+import { bookWithPrescription, bookWithRequest, selectPatient } from "./choose-patient.ts";
 import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
 import { useIsPayerChosen } from "./payer-notice.tsx";
 
@@ -86,6 +87,8 @@ export function OperatorPatientSection() {
   const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
   const isMissing = useAvailabilities((state) => isPatientMissing(state.searchPatient));
   const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
+  const isOthersRequest = useAvailabilities((state) => isRequestOfOther(KIV, state.bookingData.userid));
+  const keepRequest = useStoreAction(bookWithRequest);
   const fetchPatient = useStoreAction(findPatient);
   const leave = useStoreAction(leaveForProfile);
   const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
@@ -115,6 +118,7 @@ export function OperatorPatientSection() {
         <>
           {selected && hasPatient && <PatientCard />}
           {isOthersPrescription && <PrescriptionNotice />}
+          {isOthersRequest && <EarlierRequest onKeep={() => keepRequest()} />}
           {selected && hasPatient && <InsuranceNotice />}
           {isMissing && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">
