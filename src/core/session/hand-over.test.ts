@@ -7,7 +7,8 @@ import { endSession, isLeftToOthers } from "./hand-over.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
-const ofDevice = { firstAccessApp: 1, payments_under_way: {} };
+const ofDevice = { firstAccessApp: 1 };
+const ofSeveral = { payments_under_way: {} };
 const ofAnna = { notificationsRead: 3, dossierAuth: "open", dossierOTPVerification: 5 };
 
 beforeEach(() => {
@@ -21,7 +22,7 @@ function annasDevice(querystring: Record<string, string> = {}) {
   Object.assign(KIV, { getCurrentPage: () => "availabilities", getCurrentRoute: () => "availabilities/summary/9" });
   made.signIn({ userid: 7 }, "s1");
   KIV.localStorage.set({ last_availability_summary: "My allergy" });
-  KIV.permanentLocalStorage.set({ ...ofDevice, ...ofAnna });
+  KIV.permanentLocalStorage.set({ ...ofDevice, ...ofSeveral, ...ofAnna });
   responseCache.store("https://clinic.example/activities?userid=7 /activities", { result: "OK" });
   return made;
 }
@@ -43,7 +44,7 @@ test.each([
 ])("what Anna has left once %s", (_, events, expected, isHers) => {
   const { KIV } = annasDevice();
   for (const happen of events) happen(KIV);
-  expect(shared()).toMatchObject({ ...ofDevice, ...expected });
+  expect(shared()).toMatchObject({ ...ofDevice, ...ofSeveral, ...expected });
   expect(KIV.localStorage.get("last_availability_summary")).toBe(isHers ? "My allergy" : undefined);
   if (isHers) return;
   expect(Object.keys(shared()).sort()).toEqual(["firstAccessApp", "payments_under_way", "sessionid", "userid"]);
@@ -108,7 +109,7 @@ test.each([
 test("at a kiosk nothing waits, not even of a visitor", () => {
   const { KIV } = sessionKiv({ querystring: { kiosk: "7" } });
   KIV.localStorage.set({ last_availability_summary: "My allergy", GoogleMapAPISessionToken: "maps" });
-  KIV.permanentLocalStorage.set({ ...ofDevice, ...ofAnna });
+  KIV.permanentLocalStorage.set({ ...ofDevice, ...ofSeveral, ...ofAnna });
   KIV.resetSession({ isAwaited: true });
   expect(KIV.localStorage.attributes).toEqual({ GoogleMapAPISessionToken: "maps", turn: 1 });
   expect(shared()).toEqual(ofDevice);
@@ -144,7 +145,7 @@ test.each<[string, (KIV: Kiv) => void, object]>([
 
   // Whoever signs in there is signed in everywhere.
   comes(9)(KIV);
-  expect(shared()).toEqual({ ...ofDevice, userid: 9, sessionid: "s2" });
+  expect(shared()).toEqual({ ...ofDevice, ...ofSeveral, userid: 9, sessionid: "s2" });
   expect(Object.keys(sessionStorage).join()).not.toContain("link");
 });
 

@@ -6,7 +6,7 @@ import { readOpenChanges } from "../page/open-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { keepFrameSession, keepOwnCookie } from "./frame-session.ts";
 import { chooseStore, isOfLink, storesOfCentres } from "./link-session.ts";
-import { ofDevice, type SharedValues, untilNextPerson, untilSignOut } from "./remembered.ts";
+import { ofDevice, ofSeveral, type SharedValues, untilNextPerson, untilSignOut } from "./remembered.ts";
 import type { StorageModel } from "./storage.ts";
 import { ownerName } from "./window-store.ts";
 
@@ -58,8 +58,9 @@ function passSharedStore(
   const isSame = ownerName(userid) === ownerName(before.userid);
   const isKnownSession = before.sessionid === next?.sessionid;
   const ofPerson = isAwaited ? [untilNextPerson, untilSignOut] : [untilNextPerson];
+  const kept = KIV.isKioskKiv() ? [ofDevice] : [ofDevice, ofSeveral, ...(isSame ? ofPerson : [])];
   store.attributes = {
-    ...(next && isSame ? before : only(before, isSame && !KIV.isKioskKiv() ? [ofDevice, ...ofPerson] : [ofDevice])),
+    ...(next && isSame ? before : only(before, kept)),
     ...(keepsLoginData && { login_data: before.login_data }),
     userid,
     sessionid: next?.sessionid,

@@ -255,10 +255,13 @@ export const untilNextPerson = {
   notificationsRead: form as number,
 };
 
+/** Of the same, but each entry names its person, who may be paying by a link while somebody else signs in. */
+export const ofSeveral = {
+  payments_under_way: form as PaymentsUnderWay,
+};
+
 /** Of whoever uses the device. */
 export const ofDevice = {
-  /** Each names its person, who may be paying by a link while somebody else signs in. */
-  payments_under_way: form as PaymentsUnderWay,
   AppRateCounter: form as number,
   AppRateVersion: form as string | number | undefined,
   firstAccessApp: form as number,
@@ -267,4 +270,8 @@ export const ofDevice = {
   lastRecacheTimestamp: form as number,
 };
 
-export type SharedValues = SessionValues & typeof untilSignOut & typeof untilNextPerson & typeof ofDevice;
+export type SharedValues = SessionValues &
+  typeof untilSignOut &
+  typeof untilNextPerson &
+  typeof ofSeveral &
+  typeof ofDevice;
