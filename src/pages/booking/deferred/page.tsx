@@ -13,6 +13,7 @@ import {
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { getBookableUsers } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
@@ -162,7 +163,7 @@ function DeferredBookFor() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
-  const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
+  const { insuranceid, insuranceTitle, user_idnumber } = useDeferred((state) => state.global.deferredObject);
   const isAnsweredBefore = useDeferred((state) => state.requestFields.isAnsweredBefore && hasAnswers(state));
   useAppEvent("data:changed", (data) => {
     if (data === "family" && !KIV.isAdminLoggedIn()) dispatch(setPeople(getBookableUsers(KIV)));
@@ -172,7 +173,7 @@ function DeferredBookFor() {
       <PersonChoice
         people={usersList}
         chosen={selectedUser?.id}
-        hint={selectedUser ? undefined : t("Kiv Book For Prescribed")}
+        hint={selectedUser ? undefined : t(empty(user_idnumber) ? "User is required." : "Kiv Book For Prescribed")}
         onChoose={(id) => dispatch(choosePerson(KIV, id))}
         onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
       />

@@ -146,6 +146,8 @@ const userSlice = createSlice({
   reducers: {
     setPeople(state, { payload }: PayloadAction<BookableUser[]>) {
       state.usersList = payload;
+      // Removed on another device.
+      if (!payload.some(({ id }) => String(id) === String(state.selectedUser?.id))) state.selectedUser = null;
     },
     setSelectedUser(state, { payload }: PayloadAction<BookableUser | null>) {
       state.selectedUser = payload;

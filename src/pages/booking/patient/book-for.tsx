@@ -10,7 +10,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { leaveForProfile } from "../kept-booking.ts";
-import { isPrescriptionOfOther } from "../rules.ts";
+import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 import { AnswersNotice } from "./answers-notice.tsx";
 import { hasAnswers, selectPatient } from "./choose-patient.ts";
 import { TimePayerNotice } from "./payer-notice.tsx";
@@ -24,15 +24,23 @@ export function BookForSection() {
   const isAnsweredBefore = useAvailabilities((state) => state.bookingData.isAnsweredBefore && hasAnswers(state));
   const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
   const dispatch = useAvailabilitiesDispatch();
-  useAppEvent("data:changed", (data) => void (data === "family" && dispatch(setPeople(getBookableUsers(KIV)))));
   const select = useStoreAction(selectPatient);
+  useAppEvent("data:changed", (data) => {
+    if (data !== "family") return;
+    const family = getBookableUsers(KIV);
+    dispatch(setPeople(family));
+    // Removed on another device: nobody is booked for in their place unasked.
+    if (!empty(userid) && !family.some(({ id }) => String(id) === String(userid))) select(null);
+  });
+  const isPrescribed = useAvailabilities(
+    ({ selectedAvailabilities: slots }) => !empty(searchedPrescription(KIV, slots).prescription_code),
+  );
   const leave = useStoreAction(leaveForProfile);
   const prescribed = useAvailabilities(({ usersList, bookingData: { prescribedid } }) =>
     usersList.find(({ id }) => String(id) === String(prescribedid)),
   );
-  // Only a prescription leaves open whom a patient books for.
   const hint = empty(userid)
-    ? t("Kiv Book For Prescribed")
+    ? t(isPrescribed ? "Kiv Book For Prescribed" : "User is required.")
     : prescribed && t("Kiv Prescription Patient", [prescribed.name]);
   const choose = (id: string) => {
     // Why somebody else could not be booked for does not hold for this person.

@@ -101,6 +101,18 @@ it.each([
   screen.getByText(/^Kiv Prescription Patient/);
 });
 
+it("books for nobody in the place of a relative who was removed on another device", async () => {
+  const { KIV, store } = await open([slot()], { allowFamilies: 1 });
+  act(() => void store.dispatch(setBookingData({ userid: "6" })));
+  act(() => void KIV.trigger("data:changed", "family"));
+  expect(hook("summary-book-btn")?.getAttribute("aria-disabled")).toBe(null);
+  const { parents: _, ...alone } = KIV.getLoggedUserData() ?? {};
+  vi.spyOn(KIV, "getLoggedUserData").mockReturnValue(alone);
+  act(() => void KIV.trigger("data:changed", "family"));
+  screen.getByText("User is required.");
+  expect(hook("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
+});
+
 it("lets staff book only once the patient stands there", async () => {
   const { store } = await open([slot()], {}, { isAdminLoggedIn: () => true });
   act(() => void store.dispatch({ type: getPatient.pending.type, meta: { requestId: "late" } }));

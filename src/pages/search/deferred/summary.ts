@@ -122,7 +122,8 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     isAnsweredBefore &&= names.some((name) => form[name]?.trim());
     const name = Object.values(people).find(({ id }) => String(id) === String(requestedFor))?.name;
     const answersNotice = isAnsweredBefore && name ? t("Kiv Answers Stay", [name]) : "";
-    view.showNotice("answers", requestedFor === undefined ? t("Kiv Book For Prescribed") : answersNotice);
+    const question = t(empty(request.user_idnumber) ? "User is required." : "Kiv Book For Prescribed");
+    view.showNotice("answers", requestedFor === undefined ? question : answersNotice);
   };
   /** Withdraws what was said above the form of a missing answer. */
   let onAnswers = (_: Answers) => {};
@@ -218,7 +219,10 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   view.listenTo(KIV, "data:changed", (data) => {
     if (data !== "family") return;
     people = familyWith(requestedFor);
+    // Nobody, when they were removed on another device.
+    requestedFor = User.getSelectedReservationUserid(people);
     view.showPeople(people);
+    showWhoseAnswers(view.answers());
   });
   view.on("addParent:click", () => {
     keep(view.answers());
