@@ -141,6 +141,7 @@ test.each(sizes)("on %s a coupon changes the price online, and goes again withou
   await page.getByPlaceholder("Coupon code").fill("NOSUCHCODE");
   await hook(page, "coupon-redeem").click();
   await hook(page, "coupon-input").locator("xpath=ancestor::form").getByRole("alert").waitFor();
+  await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");
   await hook(page, "coupon-redeem").click();
   await hook(page, "coupon-remove-icon").waitFor();

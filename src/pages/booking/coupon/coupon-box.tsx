@@ -1,5 +1,6 @@
-import { useState } from "react";
+import { type FormEvent, useRef, useState } from "react";
 import { toCents } from "../../../core/formats/money.ts";
+import { isFocusFree } from "../../../core/page/focus.ts";
 import { UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { showChange } from "../../../records/price-change.ts";
@@ -27,20 +28,23 @@ function CouponInput() {
   const dispatch = useAvailabilitiesDispatch();
   const redeem = useStoreAction(validateCoupon);
   const [code, setCode] = useState(checked);
+  const field = useRef<HTMLInputElement>(null);
   const isDisabled = code.trim() === "" || error || isLoading;
   const change = (text: string) => {
     setCode(text);
     if (error) dispatch(setCouponError(false));
   };
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (isDisabled) return;
+    await redeem(code.trim());
+    // The button that was pressed can take no focus now; some browsers leave it there.
+    if (isFocusFree() || document.activeElement?.matches(":disabled")) field.current?.focus();
+  };
   return (
-    <form
-      className="qv-coupon__row"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (!isDisabled) void redeem(code.trim());
-      }}
-    >
+    <form className="qv-coupon__row" onSubmit={(event) => void submit(event)}>
       <UiTextInput
+        ref={field}
         placeholder={t("Kiv Coupon Placeholder")}
         value={code}
         onChange={change}
