@@ -90,6 +90,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
 
   const part = (name: string) => root.querySelector<HTMLElement>(`.${name}`) ?? root;
   const dayButtons = () => [...root.querySelectorAll<HTMLButtonElement>(`.${DAY}`)];
+  const chosenDay = () => dayButtons().find(({ tabIndex }) => tabIndex === 0);
 
   function draw() {
     const focused = container.contains(document.activeElement) ? document.activeElement : null;
@@ -235,6 +236,12 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     showActive();
   }
 
+  /** A low or enlarged window has no room for the whole month: then the chosen day counts. */
+  function bringIntoView() {
+    const parts = [container, part("qv-datepicker-calendar"), chosenDay()];
+    for (const each of parts) each?.scrollIntoView?.({ block: "nearest" });
+  }
+
   function toggle() {
     clearTimeout(animation);
     state.active = !state.active;
@@ -243,14 +250,14 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     animation = setTimeout(() => {
       if (!state.active) return state.onClose();
       draw();
-      dayButtons()
-        .find((day) => day.tabIndex === 0)
-        ?.focus({ preventScroll: true });
+      chosenDay()?.focus({ preventScroll: true });
+      bringIntoView();
       state.onOpen();
     }, ANIMATION);
   }
 
   draw();
+  if (state.active) bringIntoView();
   return {
     setSelectedDate(day) {
       state.selectedDate = day;

@@ -83,7 +83,6 @@ function DateField({ field, disabled }: FieldProps<"expiration">) {
         dispatch(setCalendarFieldOpen("expiration", false));
       },
     });
-    element.current?.lastElementChild?.scrollIntoView?.({ block: "nearest" });
   }, [KIV, dispatch, isOpen, value]);
 
   return (

@@ -16,7 +16,6 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
   const KIV = useKiv();
   const id = useId();
   const field = useRef<HTMLButtonElement>(null);
-  const calendar = useRef<HTMLDivElement>(null);
   const choose = useRef(onChange);
   choose.current = onChange;
   const [isOpen, setIsOpen] = useState(false);
@@ -41,7 +40,6 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
         setIsOpen(false);
       },
     });
-    calendar.current?.scrollIntoView?.({ block: "nearest" });
   }, [KIV, isOpen, value]);
 
   return (
@@ -62,7 +60,7 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
         {value || datePlaceholder(KIV)}
         <UiIcon name="CalendarDaysLight" color="primary" size="medium" />
       </button>
-      {isOpen && <div ref={calendar} data-qv-calendar />}
+      {isOpen && <div data-qv-calendar />}
       <span id={`${id}about`} className="qv-health__text">
         {t("Dossier Expiry Subtitle")}
       </span>

@@ -64,10 +64,7 @@ class DateView extends View {
       selectedDate: widget.selectedDate ?? undefined,
       dateToShow: getInstanceToday(KIV),
       minDate: getInstanceToday(KIV),
-      onOpen: () => {
-        tellOpen(true);
-        this.find("[data-qv-calendar]")?.scrollIntoView?.({ block: "nearest", behavior: "smooth" });
-      },
+      onOpen: () => tellOpen(true),
       onClose: () => tellOpen(false),
       onDaySelect: (day) => {
         KIV.execute("KIV:widget:selectDate", day);
