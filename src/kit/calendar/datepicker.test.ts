@@ -47,6 +47,20 @@ test("a chosen day is marked and told, and the calendar stays open", () => {
   expect(find(".qv-datepicker--active")).not.toBeNull();
 });
 
+test.each([true, false])("a calendar that opens brings its chosen day into view (at once: %s)", (active) => {
+  const seen: Element[] = [];
+  Element.prototype.scrollIntoView = function () {
+    seen.push(this);
+  };
+  const calendar = draw({ active, selectedDate: new Date(2031, 2, 30) });
+  if (!active) {
+    expect(seen).toEqual([]);
+    calendar.toggle();
+    vi.runAllTimers();
+  }
+  expect(seen.at(-1)).toBe(day("20310330"));
+});
+
 test("the way back is missing in the current month only", () => {
   const onMonthNav = vi.fn();
   const calendar = draw({ avoidBackOverMinDate: true, onMonthNav });

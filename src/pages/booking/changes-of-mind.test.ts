@@ -24,7 +24,7 @@ import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking } from "./kept-booking.ts";
 import { bookWithRequest, selectPatient } from "./patient/choose-patient.ts";
 import { buildRequests } from "./reservation-request.ts";
-import { isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
+import { isPaidByPrescription, isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
 import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
@@ -356,6 +356,7 @@ it.each([
   const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
   expect(data).toMatchObject({ userid });
   expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
+  expect(isPaidByPrescription(app.KIV, store.getState())).toBe("prescription_code" in expected);
 });
 
 it.each([

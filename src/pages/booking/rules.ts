@@ -118,6 +118,12 @@ export function isPrescriptionOfOther(KIV: Kiv, state: Prescribed): boolean {
     : String(prescribedid) !== String(userid);
 }
 
+/** The payer comes from the patient's own prescription, whatever somebody has paid with before. */
+export const isPaidByPrescription = (KIV: Kiv, state: Prescribed): boolean =>
+  state.selectedAvailabilities.some((slot) => !empty(slot.insurance_prescription_code_enabled)) &&
+  !empty(searchedPrescription(KIV, state.selectedAvailabilities).prescription_code) &&
+  !isPrescriptionOfOther(KIV, state);
+
 /** Only a single appointment takes its prescription along: whoever books several needs it at the clinic. */
 export const isPrescriptionLeftOut = (KIV: Kiv, state: AvailabilitiesState): boolean =>
   state.isMultiple &&

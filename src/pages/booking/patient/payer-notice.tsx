@@ -5,6 +5,7 @@ import type { ChosenPayer } from "../../../visit/payer-doubt.ts";
 import { insuranceIdOf } from "../../../visit/slot.ts";
 import { type BookableUser, isPayerChosen, useAvailabilities } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
+import { isPaidByPrescription } from "../rules.ts";
 
 interface PayerNoticeProps extends ChosenPayer {
   person: BookableUser | null | undefined;
@@ -46,7 +47,8 @@ export function TimePayerNotice() {
   const person = useAvailabilities(({ usersList, bookingData: { userid } }) =>
     usersList.find(({ id }) => String(id) === String(userid)),
   );
-  if (!slot) return null;
+  const isPrescribed = useAvailabilities((state) => isPaidByPrescription(KIV, state));
+  if (!slot || isPrescribed) return null;
   const payer = { insuranceid: insuranceIdOf(KIV, slot), title: insuranceTitleOf(KIV, slot), isChosen };
   return <PayerNotice person={person} {...payer} />;
 }
