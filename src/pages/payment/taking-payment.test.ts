@@ -103,13 +103,12 @@ test("what was paid in another window is not paid again", async () => {
 });
 
 test("an appointment that the clinic has cancelled meanwhile is not paid", async () => {
-  const app = await opened({ [GET]: [withStatus(0), withStatus(0, { is_pending: 4 })] });
+  const cancelled = { is_pending: 4, activityTitle: "Eye check" };
+  const app = await opened({ [GET]: [withStatus(0), withStatus(0, cancelled)] });
   app.view.submitClicked();
   await settled();
-  expect([app.calls("POST"), app.visits]).toEqual([
-    [],
-    [["list", "7", expect.objectContaining({ type: "warning" }), true]],
-  ]);
+  const alert = { type: "warning", msg: expect.stringMatching(/Eye check.*: Kiv Reservation Cancelled/) };
+  expect([app.calls("POST"), app.visits]).toEqual([[], [["list", "7", alert, true]]]);
 });
 
 test("nobody pays another price than the one on the page", async () => {

@@ -1,6 +1,7 @@
 import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
+import { aboutVisit } from "../../../records/about-visit.ts";
 import {
   isPaymentKnown,
   isPaymentReturned,
@@ -11,6 +12,7 @@ import {
 import { paymentKey } from "../../../services/payments-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { escapeMarkup } from "../../../utilities/text.ts";
 import { goOnFromAppointment } from "../kiosk.ts";
 import type { PaymentEntity } from "../model.ts";
 import { amountOf } from "../payment-model.ts";
@@ -54,9 +56,11 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     lead(told, (alert) => KIV.goToMyReservations(patient, alert, cancelled));
   const backToAppointment = (told: AlertOptions | null) =>
     lead(told, (alert) => showToOpener(KIV, () => KIV.goToPrintReservation(resid, patient, alert)));
+  /** The list no longer holds the visit. Staff read the patient's name. */
+  const about = (now: PaymentEntity) => (KIV.isAdminLoggedIn() ? "" : `${escapeMarkup(aboutVisit(KIV, now))}: `);
   const calledOff = (now: PaymentEntity) => {
     if (isPaymentKnown(now)) toAppointment(warning(paidInVain(now)), true);
-    else toList(warning(t("Kiv Reservation Cancelled Payment Denied")), true);
+    else toList(warning(`${about(now)}${t("Kiv Reservation Cancelled Payment Denied")}`), true);
   };
 
   return {
