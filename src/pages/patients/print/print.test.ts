@@ -199,3 +199,15 @@ it.each<[string, unknown, ReservationFields, string[]]>([
   const { KIV } = clinic({ settings: { reservationCustomButton } });
   expect(valuesOf(KIV, fields).customButtons.map(({ label }) => label)).toEqual(labels);
 });
+
+it.each([
+  ["its own patient", { memberid: "1", idnumber: "ANN A1" }, true],
+  ["another patient", { memberid: "5", idnumber: "LEO6" }, false],
+  ["whom it was used for, and nobody knows the number", { memberid: "5" }, true],
+  ["anybody else whose number nobody knows", { memberid: "6" }, false],
+])("the rest of a prescription is offered to staff beside a visit of %s", (_, patient, isOffered) => {
+  const searchByPrescription = { prescription_code: "050A1", user_idnumber: "ANNA1" };
+  const prescriptionUsedFor = { code: "050A1", userid: "5" };
+  const { KIV } = clinic({ stored: { searchByPrescription, prescriptionUsedFor } });
+  expect(valuesOf(KIV, patient).searchByPrescription).toBe(isOffered);
+});

@@ -10,6 +10,7 @@ import { t } from "../../../phrases/translator.ts";
 import type { CustomButton } from "../../../records/custom-buttons.ts";
 import { visitWithOwnPayment } from "../../../records/own-payment.ts";
 import { deadlineText } from "../../../records/payment-deadline.ts";
+import { hasNumber, prescriptionSearch } from "../../../records/prescription-search.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
@@ -20,12 +21,14 @@ import {
   resourceNotice,
   serviceDescription,
 } from "../../../records/reservation-notices.ts";
+import { patientOf } from "../../../records/reservation-patient.ts";
 import { onlinePriceRows } from "../../../records/reservation-payment.ts";
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
 import { isOnSiteReservation, isPaymentMade, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
 import { reservationStatusInfo } from "../../../records/reservation-status-info.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { plainCode } from "../../../utilities/text.ts";
 import { isPaymentAwaited, openPaymentText } from "../appointments.ts";
 import { checkinValues } from "./check-in.ts";
 
@@ -104,6 +107,17 @@ function place(KIV: Kiv, reservation: ReservationFields) {
   };
 }
 
+/** Whether the prescription at hand is this patient's. Staff look at other people's appointments, too. */
+function isOfPrescribed(KIV: Kiv, reservation: ReservationFields): boolean {
+  const search = prescriptionSearch(KIV);
+  if (!search || !KIV.isAdminLoggedIn()) return search !== undefined;
+  const { idnumber } = reservation;
+  const isOwner = search.user_idnumber && idnumber ? hasNumber({ idnumber }, search.user_idnumber) : undefined;
+  const first = KIV.localStorage.get("prescriptionUsedFor");
+  const isFirst = plainCode(first?.code) === plainCode(search.prescription_code);
+  return isOwner ?? (isFirst && String(first?.userid) === String(patientOf(KIV, reservation)));
+}
+
 /** What the template draws: the record's fields with these values over them. */
 export function printValues(KIV: Kiv, record: Reservation) {
   const reservation = record.toJSON();
@@ -139,7 +153,7 @@ export function printValues(KIV: Kiv, record: Reservation) {
     printReservationAdditionalInfo: additionalInformation(KIV, reservation),
     ot_printReservationAdditionalInfo: clean(reservation.ot_printReservationAdditionalInfo),
     addPaymentMethodBanner: asksForPaymentMethod && t("Add Payment Method Banner"),
-    searchByPrescription: KIV.localStorage.has("searchByPrescription"),
+    searchByPrescription: isOfPrescribed(KIV, reservation),
     customButtons: customButtons(KIV, reservation),
     payment_info: paymentDetails(reservation)?.info,
     lang: KIV.config.get("lang"),
