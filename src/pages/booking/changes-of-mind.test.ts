@@ -21,7 +21,7 @@ import { book } from "./book.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { validateCoupon } from "./coupon/coupon.ts";
-import { keepBooking } from "./kept-booking.ts";
+import { keepBooking, rememberBooked } from "./kept-booking.ts";
 import { bookWithRequest, selectPatient } from "./patient/choose-patient.ts";
 import { buildRequests } from "./reservation-request.ts";
 import { isPaidByPrescription, isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
@@ -440,6 +440,13 @@ it.each([
   expect([data?.custom_0, data?.booking_requestid]).toEqual(expected);
   // Nobody has answered it yet, where it was somebody else's.
   expect(app.KIV.querystring.booking_requestid).toBe(expected[1] ? undefined : "9");
+});
+
+it("a request from the website waits while the booking of an earlier caller is answered", () => {
+  const app = bookingKiv({}, { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } });
+  const state = withSlots(app, slot()).getState();
+  rememberBooked(app.KIV, { ...state, bookingData: { userid: "6" } }, ["900"]);
+  expect(app.KIV.querystring.booking_requestid).toBe("9");
 });
 
 it.each([

@@ -22,7 +22,7 @@ import {
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
 import { inThisLanguage } from "./booking-data.ts";
-import { isRequestOfOther } from "./linked-request.ts";
+import { isRequestAnswered } from "./linked-request.ts";
 import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
@@ -338,7 +338,7 @@ export function rememberBooked(
   resids: Id[],
 ): void {
   const { id, bookingData } = booking;
-  if (!isRequestOfOther(KIV, bookingData.userid)) endOfRequest(KIV);
+  if (isRequestAnswered(KIV, bookingData.userid)) endOfRequest(KIV);
   KIV.localStorage.set(BOOKED, { id, resids, userid: bookingData.userid, whom: patientLookedUp(KIV, booking) });
   if (!recallTime(KIV, id)) return;
   // The free times in the browser's history name whom it was for. The next one there is hardly for the same person.

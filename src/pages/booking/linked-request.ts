@@ -16,12 +16,22 @@ export function keepRequestFor(KIV: Kiv, userid: Id): Id | undefined {
 /** The first patient whom staff choose for a request is the one who has made it, unless they say otherwise. */
 export function noteRequestedFor(KIV: Kiv, patient: Id | null): void {
   if (!KIV.isAdminLoggedIn() || empty(patient) || !requestOf(KIV)) return;
-  if (KIV.localStorage.get("requestUsedFor")?.request !== requestOf(KIV)) keepRequestFor(KIV, patient as Id);
+  if (empty(usedFor(KIV))) keepRequestFor(KIV, patient as Id);
 }
+
+const usedFor = (KIV: Kiv): Id | undefined => {
+  const first = KIV.localStorage.get("requestUsedFor");
+  return first?.request === requestOf(KIV) ? first.userid : undefined;
+};
 
 /** Another patient is booked for without it. */
 export function isRequestOfOther(KIV: Kiv, patient: unknown): boolean {
-  if (!KIV.isAdminLoggedIn() || empty(patient) || !requestOf(KIV)) return false;
-  const first = KIV.localStorage.get("requestUsedFor");
-  return first?.request === requestOf(KIV) && String(first.userid) !== String(patient);
+  const first = usedFor(KIV);
+  return (
+    KIV.isAdminLoggedIn() && requestOf(KIV) !== "" && ![first, patient].some(empty) && String(first) !== String(patient)
+  );
 }
+
+/** An earlier caller's booking may be answered while staff are busy with the request of the next one. */
+export const isRequestAnswered = (KIV: Kiv, patient: unknown): boolean =>
+  !KIV.isAdminLoggedIn() || !requestOf(KIV) || String(usedFor(KIV)) === String(patient);
