@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { isExternalPayment } from "../../services/instance.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { writtenPhone } from "../../utilities/person-data.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
 import { noAreaRequestKey } from "../../visit/search-requests.ts";
 import { type Availability, bookingFieldsOf, insuranceIdOf } from "../../visit/slot.ts";
@@ -35,13 +36,15 @@ function comparisonFlow(KIV: Kiv, state: AvailabilitiesState): number | undefine
   return state.currentAvailabilitiesView === COMPARED_VIEW && !state.comparedSlots.selected ? 1 : 2;
 }
 
-function answers(bookingData: BookingData, id: string): ReservationRequest {
+function answers({ config }: Kiv, bookingData: BookingData, id: string): ReservationRequest {
   const given: ReservationRequest = {};
   for (const name of bookingFieldNames) {
     const field = bookingData[name];
     // An unticked box must not arrive as the text "false".
     if (field) given[name] = name === "waiting_list" && empty(field.data) ? "" : field.data;
   }
+  const { communication_phone: phone } = given;
+  if (phone) given.communication_phone = writtenPhone(String(phone), config.getInstanceConfig("defaultPrefix"));
   for (const [key, { type, data }] of Object.entries(bookingData.customFields?.[id] ?? {})) {
     // Files are sent once there is an appointment to send them to.
     if (type !== CUSTOM_FIELD_UPLOAD) given[key] = type === CUSTOM_FIELD_CONSENT ? (empty(data) ? "0" : "1") : data;
@@ -89,7 +92,10 @@ export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<stri
           }
         : buildSingleRequestExtras(KIV, slot, state);
       const { searchid } = areas[String(slot.areaid)] ?? areas[noAreaRequestKey] ?? {};
-      return [id, givenFields({ ...bookingFieldsOf(slot), ...answers(bookingData, id), ...common, searchid, ...own })];
+      return [
+        id,
+        givenFields({ ...bookingFieldsOf(slot), ...answers(KIV, bookingData, id), ...common, searchid, ...own }),
+      ];
     }),
   );
 }

@@ -41,11 +41,15 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
   const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false } = start;
   leaveLatestRequest(KIV);
   const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
-  if (wholeNumber(showSummary) !== 0 || (await isForNobodyYet(KIV, deferredObject))) {
+  const from = KIV.getCurrentRoute();
+  const isForSummary = wholeNumber(showSummary) !== 0 || (await isForNobodyYet(KIV, deferredObject));
+  // Whoever has gone on meanwhile is led nowhere.
+  if (KIV.getCurrentRoute() !== from) return false;
+  if (isForSummary) {
     changeVisit(KIV, { request: deferredObject });
     // What staff have written down for nobody yet must not reach the next caller.
     if (empty(readVisit(KIV, "requestForm")?.requestedFor)) changeVisit(KIV, { requestForm: undefined });
-    const route = requestRoute(KIV.getCurrentRoute());
+    const route = requestRoute(from);
     if (KIV.isLoggedIn()) KIV.changePage("availabilities", route);
     else signInFirst(KIV, "availabilities", route);
     return false;
