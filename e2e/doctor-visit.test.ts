@@ -148,8 +148,14 @@ test("a prescription that was printed stands among the files; a service that is 
   await colleague.getByRole("button", { name: "Edit the note" }).click();
   await colleague.locator("textarea:focus").waitFor();
   await colleague.keyboard.type(" a day");
+  // She has it open meanwhile, and neither reads nor corrects what it said before.
+  await page.getByRole("button", { name: /^Insulin 10 units/ }).click();
   await colleague.getByRole("button", { name: "Save", exact: true }).click();
   await colleague.getByRole("button", { name: /^Insulin 10 units a day/ }).waitFor();
+  await app.pass(31);
+  await page.getByRole("dialog").getByText("Insulin 10 units a day").waitFor();
+  await page.getByRole("button", { name: "Edit the note" }).click();
+  expect(await page.getByRole("textbox", { name: "Note on this visit" }).inputValue()).toBe("Insulin 10 units a day");
   await colleague.getByRole("button", { name: "Add note" }).click();
   await colleague.getByRole("textbox", { name: "Note on this visit" }).fill("Agreed\n".repeat(60));
   await colleague.getByRole("button", { name: "Save", exact: true }).click();

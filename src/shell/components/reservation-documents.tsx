@@ -82,8 +82,9 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     const known = () => store.getState().uploadDocument.documents;
     const before = known();
     const documents = await fetchDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
-    if (documents && known() === before) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
-    return documents !== undefined;
+    if (!documents || known() !== before) return false;
+    dispatch(loadDocuments.fulfilled({ documents }, "", {}));
+    return true;
   };
   useReading(refresh);
   const refreshSilently = useEffectEvent(refresh);

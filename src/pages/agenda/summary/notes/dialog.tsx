@@ -15,9 +15,13 @@ interface ResourceNoteDialogProps {
   open: boolean;
   /** None for a new one. */
   note?: ResourceNote;
+  /** The same as it stands in the list, which others may have changed since it was opened. */
+  now?: ResourceNote;
   drafts: NoteDrafts;
   /** Why the last try to save did not succeed. */
   failure?: string;
+  /** From here on it stays as the person has read it. */
+  onEdit: (note: ResourceNote) => void;
   onSave: (text: string) => Promise<void>;
   onDelete: () => void;
   onClose: () => void;
@@ -26,6 +30,7 @@ interface ResourceNoteDialogProps {
 
 export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
   const { open, note, drafts, onClose } = props;
+  const read = props.now ?? note;
   const KIV = useKiv();
   const reservation = useReservation();
   const [isViewing, setViewing] = useState(true);
@@ -34,9 +39,10 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
   useEffect(() => () => clearTimeout(timer.current), []);
 
   // A note with changes that are not saved opens with them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words make no other note of it
   useEffect(() => {
     if (open) setViewing(drafts.read(note) === undefined);
-  }, [open, note, drafts]);
+  }, [open, note?.id, drafts]);
 
   const copied = () => {
     setCopied(true);
@@ -44,8 +50,8 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
     timer.current = setTimeout(() => setCopied(false), 2000);
   };
   // What was written at the booking stays as it is.
-  const mayChange = note?.owner === constants.NOTE_OWNER_RESOURCE;
-  const isEditing = !note || (mayChange && !isViewing);
+  const mayChange = read?.owner === constants.NOTE_OWNER_RESOURCE;
+  const isEditing = !read || (mayChange && !isViewing);
   return (
     <ContentDialog
       KIV={KIV}
@@ -67,18 +73,21 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
             id="note"
             className="qv-agenda-visit__note-body"
             // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
-            dangerouslySetInnerHTML={{ __html: noteMarkup(note.body) }}
+            dangerouslySetInnerHTML={{ __html: noteMarkup(read.body) }}
           />
           <div className="qv-agenda-visit__note-tools">
-            <span className="qv-agenda-visit__hint">{note.createDate}</span>
-            <NoteCopyButton target="#note" disabled={!note.body.trim()} onCopied={copied} />
+            <span className="qv-agenda-visit__hint">{read.createDate}</span>
+            <NoteCopyButton target="#note" disabled={!read.body.trim()} onCopied={copied} />
             {mayChange && (
               <>
                 <button
                   type="button"
                   className="ui-square-button"
                   aria-label={t("KIV Edit Note")}
-                  onClick={() => setViewing(false)}
+                  onClick={() => {
+                    props.onEdit(read);
+                    setViewing(false);
+                  }}
                 >
                   <UiIcon name="PenSolid" size="medium" />
                 </button>

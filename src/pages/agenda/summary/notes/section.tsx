@@ -105,8 +105,10 @@ export function ResourceNotesSection() {
       <ResourceNoteDialog
         open={isOpen}
         note={selected}
+        now={data.find(({ id }) => id === selected?.id)}
         drafts={drafts}
         failure={hasFailed ? failureText() : undefined}
+        onEdit={setSelected}
         onSave={save}
         onDelete={() => setDeleting(true)}
         onClose={close}
