@@ -352,6 +352,7 @@ test("once the browser is closed nobody is signed in, whatever link was open in 
   }, origins[0]?.localStorage ?? []);
   for (const address of ["#reservations", CLINICS_LINK.replace(/token=[^&]+&/, "")]) {
     await next.goto(`${app.platform.url}/kiv/index.php${address}`);
+    await signInButton(next).waitFor();
     await next.reload();
     await signInButton(next).waitFor();
   }
