@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { forgetDraft, readDraft } from "../core/session/drafts.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { comparable } from "../utilities/comparable.ts";
-import { MOBILE_DIGITS } from "../utilities/phone-number.ts";
+import { isSameNumber } from "../utilities/phone-number.ts";
 
 const CURRENT = "newPatientForm";
 const DRAFT = "patient-new";
@@ -25,11 +25,6 @@ export function openDraft(draft: string): string {
 }
 
 const word = (value: unknown) => comparable(String(value ?? "").trim());
-/** With or without the country's code. */
-const numberEnd = (value: unknown) =>
-  String(value ?? "")
-    .replace(/\D/g, "")
-    .slice(-MOBILE_DIGITS);
 
 /**
  * The clinic knows this patient: whoever went on with a form that was begun for them would register them twice. A namesake
@@ -40,8 +35,8 @@ export function forgetFoundPatient(KIV: Kiv, found: UserFields): void {
     const typed = readDraft(KIV, draft);
     const isSame = (name: "lname" | "fname" | "birthday" | "email") =>
       !typed[name] || word(typed[name]) === word(found[name]);
-    const isSameNumber = !typed.phone || numberEnd(typed.phone) === numberEnd(found.phone);
-    const isFound = typed.lname && isSameNumber && (["lname", "fname", "birthday", "email"] as const).every(isSame);
+    const hasNumber = !typed.phone || isSameNumber(typed.phone, found.phone);
+    const isFound = typed.lname && hasNumber && (["lname", "fname", "birthday", "email"] as const).every(isSame);
     if (draft.startsWith(DRAFT) && isFound) forgetDraft(KIV, draft);
   }
 }

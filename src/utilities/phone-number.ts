@@ -24,10 +24,14 @@ export const hasCountryCode = (number: string): boolean => /^(\+|00)/.test(numbe
 
 export const isWholeMobileNumber = (number: string): boolean => number.replace(/\D/g, "").length >= MOBILE_DIGITS;
 
-/** Numbers are written with blanks, and with or without the country. */
-export function isSameNumber(one = "", other = ""): boolean {
+/** Numbers are written with blanks, and with or without the country. Whoever has none has the same as nobody. */
+export function isSameNumber(one: unknown, other: unknown): boolean {
   const [shorter = "", longer = ""] = [one, other]
-    .map((number) => number.replace(/\D/g, "").replace(/^0+/, ""))
+    .map((number) =>
+      String(number ?? "")
+        .replace(/\D/g, "")
+        .replace(/^0+/, ""),
+    )
     .sort((first, second) => first.length - second.length);
   return shorter.length > 5 && longer.endsWith(shorter);
 }

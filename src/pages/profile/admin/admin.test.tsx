@@ -12,6 +12,9 @@ it("finds what two patients have in common, numbers also without their prefix", 
     "phone",
     "fname",
   ]);
+  // The platform has nothing where nobody has given a number.
+  const unreachable = { phone: null, fname: "Anna" } as unknown as typeof user;
+  expect(conflictOf(unreachable, { phone: "320111", fname: "Anna" }).fields).toEqual(["fname"]);
 });
 
 it("asks once more for a patient who could not be fetched, and gives up after that", async () => {
