@@ -8,7 +8,6 @@ import { hook, journeys, phone, sizes } from "./journey.ts";
 const app = journeys();
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
-const goTo = (page: Page, route: string) => page.evaluate((to) => window.location.assign(`#${to}`), route);
 const visit = (resid: string) => {
   const found = appointments(app.platform.clinic).get(resid);
   if (!found) throw new Error(`There is no appointment ${resid}`);
@@ -50,28 +49,6 @@ test("on a phone the visit that is to be moved says when it is now, and its file
   Object.assign(one, { start: one.start + DAY, end: one.end + DAY });
   await readMessage(page);
   await expect.poll(() => current.innerText()).not.toBe(before);
-});
-
-test("a conversation goes on for whoever has written in it and looks away", async () => {
-  const page = await app.open("#login");
-  await app.signIn(page);
-  await goTo(page, "talk_doctor");
-  const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
-  await press(/Dr. Elena Marchetti/);
-  await page.getByLabel("What is it about?").fill("My tablets");
-  await page.getByLabel("Your message").fill("Before or after dinner?");
-  await press("Send");
-  await press(/Dr. Elena Marchetti/);
-  await press(/My tablets/);
-  const field = page.getByLabel("Type a message");
-  await field.fill("And with water?");
-  await field.press("Tab");
-  await page.keyboard.press("Enter");
-  await page.locator(".chat-me").getByText("Sent").waitFor();
-  await field.fill("And one more");
-  await readMessage(page);
-  await page.getByText("go on as we agreed").first().waitFor();
-  expect(await field.inputValue()).toBe("And one more");
 });
 
 test("what is to be paid is the clinic's present price, and the clinic's word on it", async () => {

@@ -105,8 +105,8 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   expect(await page.getByText("Your message is not sent yet").count()).toBe(0);
 });
 
-test("an answer that came meanwhile stands there when the patient looks again, beside what was typed", async () => {
-  const page = await app.open("#login", phone);
+/** A patient who has asked a doctor, and is about to write more. Answers with the field. */
+async function openConversation(page: Page) {
   await app.signIn(page);
   const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
   await page.evaluate(() => location.assign("#talk_doctor"));
@@ -116,13 +116,32 @@ test("an answer that came meanwhile stands there when the patient looks again, b
   await press("Send");
   await press(/Dr. Elena Marchetti/);
   await press(/My tablets/);
-  const field = page.getByLabel("Type a message");
+  return page.getByLabel("Type a message");
+}
+
+test("an answer that came meanwhile stands there when the patient looks again, beside what was typed", async () => {
+  const page = await app.open("#login", phone);
+  const field = await openConversation(page);
   await field.fill("And water?");
   for (let letter = 0; letter < "water?".length; letter++) await field.press("ArrowLeft");
   await app.lookAway(page, 120);
   await page.getByText("go on as we agreed").waitFor();
   await page.keyboard.type("with ");
   expect(await field.inputValue()).toBe("And with water?");
+});
+
+test("a conversation goes on for whoever has written in it and looks away", async () => {
+  const page = await app.open("#login");
+  const field = await openConversation(page);
+  await field.fill("And with water?");
+  await field.press("Tab");
+  await page.keyboard.press("Enter");
+  await page.locator(".chat-me").getByText("Sent").waitFor();
+  await field.fill("And one more");
+  // Long enough to read a message elsewhere.
+  await app.lookAway(page, 20);
+  await page.getByText("go on as we agreed").first().waitFor();
+  expect(await field.inputValue()).toBe("And one more");
 });
 
 test("whoever has to sign in again finds the question, the message and the support text as they were", async () => {
