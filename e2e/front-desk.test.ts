@@ -357,6 +357,7 @@ test.each(skins)(
     await expect.poll(() => button(page, /^New appointment/).isDisabled()).toBe(false);
     await page.getByRole("link", { name: "Patients", exact: true }).click();
     await patientBar(page).waitFor({ state: "detached" });
+    await expect.poll(() => field.evaluate((one) => one === document.activeElement)).toBe(true);
     await page.keyboard.type("lenzz");
     await page.getByText(/^No patient found|^Nobody found/).waitFor();
     await page.getByRole("link", { name: "Patients", exact: true }).click();
