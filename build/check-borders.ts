@@ -42,7 +42,7 @@ function allowed(from: string, target: string): boolean {
  * not even know that there is one. What the stores hold comes from every room as well.
  */
 const knowsApplication = (from: string, target: string): boolean =>
-  ["core/kiv.ts", "core/assemble.ts", "core/session/remembered.ts"].includes(from) ||
+  ["core/kiv.ts", "core/assemble.ts", "core/memory/remembered.ts"].includes(from) ||
   (target === "core/kiv.ts" && !from.startsWith("utilities/"));
 
 const faults: string[] = [];

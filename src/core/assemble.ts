@@ -4,6 +4,7 @@ import { accessorMembers } from "./accessors.ts";
 import { checkinMembers } from "./device/checkin.ts";
 import { deviceModule, ratingMembers } from "./device/device.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
+import { createSessionStorage } from "./memory/storage.ts";
 import { guardMembers } from "./navigation/guard.ts";
 import { navigationMembers } from "./navigation/navigation.ts";
 import { pageChangeMembers } from "./navigation/page-change.ts";
@@ -17,10 +18,9 @@ import { createRegions } from "./page/regions.ts";
 import { type WidgetTable, widgetMembers } from "./page/widgets.ts";
 import { answerCheckMembers } from "./requests/answer-check.ts";
 import { requestMembers, requestUtilities } from "./requests/requests.ts";
+import { responseCacheMembers } from "./requests/response-cache.ts";
 import { loginModule } from "./session/login.ts";
 import { sessionMembers } from "./session/sessions.ts";
-import { createSessionStorage } from "./session/storage.ts";
-import { storeMembers } from "./session/stores.ts";
 import { backgroundModule } from "./start/background.ts";
 import { showFailedStart } from "./start/failed-start.ts";
 import { startMembers } from "./start/start.ts";
@@ -82,9 +82,9 @@ export function assembleKiv(parts: Parts): Kiv {
     parentFrameMembers(KIV),
     ratingMembers(KIV),
     requestMembers(KIV),
+    responseCacheMembers(),
     sessionMembers(KIV),
     startMembers(KIV),
-    storeMembers(KIV),
     widgetMembers(KIV, parts.widgets),
   );
   parts.behaviors(KIV);

@@ -9,6 +9,9 @@ import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
 import type { DeviceModule, RatingMembers } from "./device/device.ts";
+import type { SharedValues } from "./memory/remembered.ts";
+import type { SessionStorage, StorageModel } from "./memory/storage.ts";
+import type { WindowStore } from "./memory/window-store.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
 import type { NavigationMembers } from "./navigation/navigation.ts";
 import type { PageChangeMembers } from "./navigation/page-change.ts";
@@ -22,12 +25,9 @@ import type { PageRegion, Reading } from "./page/readings.ts";
 import type { WidgetMembers } from "./page/widgets.ts";
 import type { AnswerCheckMembers } from "./requests/answer-check.ts";
 import type { RequestMembers, RequestUtilities } from "./requests/requests.ts";
+import type { ResponseCacheMembers } from "./requests/response-cache.ts";
 import type { LoginModule } from "./session/login.ts";
-import type { SharedValues } from "./session/remembered.ts";
 import type { SessionMembers } from "./session/sessions.ts";
-import type { SessionStorage, StorageModel } from "./session/storage.ts";
-import type { StoreMembers } from "./session/stores.ts";
-import type { WindowStore } from "./session/window-store.ts";
 import type { BackgroundModule } from "./start/background.ts";
 import type { StartMembers } from "./start/start.ts";
 
@@ -126,8 +126,8 @@ export interface AppMembers extends Regions {
   localStorage: WindowStore;
   /** Of the session: all windows share it, unless a link of the clinic's has opened one for this window alone. */
   permanentLocalStorage: StorageModel<SharedValues>;
-  /** What the other windows share, in the window of a link. */
-  browserStore?: StorageModel<SharedValues> | undefined;
+  /** Only where a link of the clinic's has signed somebody in, for this window alone; the others go on sharing that store. */
+  linkSession?: { browserStore: StorageModel<SharedValues> } | undefined;
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;
@@ -181,10 +181,10 @@ export type Kiv = Events<AppEvents> &
   ParentFrameMembers &
   RatingMembers &
   RequestMembers &
+  ResponseCacheMembers &
   SessionMembers &
   ShortcutMembers &
   StartMembers &
-  StoreMembers &
   WidgetMembers;
 
 /** The bare application object: its buses, initializers and sub-applications. `assembleKiv` adds the rest. */

@@ -1,8 +1,8 @@
 import { SettingsRecord } from "./config/config-settings.ts";
 import { createApplication, type Kiv } from "./kiv.ts";
-import type { WindowValues } from "./session/remembered.ts";
-import { StorageModel } from "./session/storage.ts";
-import { type Sections, WindowStore } from "./session/window-store.ts";
+import type { WindowValues } from "./memory/remembered.ts";
+import { StorageModel } from "./memory/storage.ts";
+import { type Sections, WindowStore } from "./memory/window-store.ts";
 
 /**
  * An application object for tests: real buses, and of the other members only the given ones, so that a test shows what

@@ -1,8 +1,8 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { readRecord } from "../core/memory/web-storage.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import { getDefaultDossierAuth } from "../core/session/dossier-auth.ts";
-import { readRecord } from "../core/session/web-storage.ts";
 import { t } from "../phrases/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";

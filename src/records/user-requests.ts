@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { certain, NO_ANSWER } from "../core/requests/requests.ts";
-import { keepOwnCookie } from "../core/session/frame-session.ts";
+import { keepOwnCookie } from "../core/session/browser-session.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted } from "./accepted-answer.ts";

@@ -1,9 +1,9 @@
 import type { Id, ResponseEnvelope } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { readRecord } from "../core/memory/web-storage.ts";
 import type { Outcome } from "../core/page/outcome.ts";
 import { BaseCollection } from "../core/requests/base-records.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
-import { readRecord } from "../core/session/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { accepted, announce } from "./accepted-answer.ts";

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
+import { isSameVisitor } from "../core/memory/same-visitor.ts";
 import { forgetWayBack, setWayBack, wayBack } from "../core/navigation/way-back.ts";
-import { isSameVisitor } from "../core/session/same-visitor.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 
 /** The route to which a sign-in has led on, of a link that somebody else had followed. */

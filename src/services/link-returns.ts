@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
+import { waitingRelative } from "../core/memory/waiting-relative.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
-import { waitingRelative } from "../core/session/waiting-relative.ts";
 import { t } from "../phrases/translator.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";

@@ -1,6 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { browserStore } from "../core/session/link-session.ts";
+import { browserStore } from "../core/session/browser-session.ts";
 import { inOneWindow } from "../utilities/one-window.ts";
 
 /**

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { keepOwnCookie } from "../core/session/frame-session.ts";
+import { keepOwnCookie } from "../core/session/browser-session.ts";
 import { pageGlobals } from "../core/start/globals.ts";
 import { takeProviderEnd } from "../services/late-payment.ts";
 

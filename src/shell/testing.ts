@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { WindowValues } from "../core/session/remembered.ts";
-import { ownerName } from "../core/session/window-store.ts";
+import type { WindowValues } from "../core/memory/remembered.ts";
+import { ownerName } from "../core/memory/window-store.ts";
 import { registerTemplateHelpers } from "../core/templates/template-helpers.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";

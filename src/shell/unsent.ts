@@ -1,6 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { forgetDraft, forgetSentDraft, keepDraft, readDraft, UNWRITTEN } from "../core/session/drafts.ts";
+import { forgetDraft, forgetSentDraft, keepDraft, readDraft, UNWRITTEN } from "../core/memory/drafts.ts";
 
 /**
  * What a signed-in person has written and not sent, by the name of the `form`. It waits through a look at another page

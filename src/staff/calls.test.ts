@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
-import type { WindowValues } from "../core/session/remembered.ts";
+import type { WindowValues } from "../core/memory/remembered.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import { prepareForStaff } from "./calls.ts";
 

@@ -1,8 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
+import { latestWork } from "../core/memory/latest-work.ts";
+import { type CallValues, type InMemory, untilNextVisit } from "../core/memory/remembered.ts";
+import type { NamedValues } from "../core/memory/storage.ts";
 import { endForGood, leaveOut, personal, wishes } from "../core/navigation/page-address.ts";
-import { latestWork } from "../core/session/latest-work.ts";
-import { type CallValues, type InMemory, untilNextVisit } from "../core/session/remembered.ts";
-import type { NamedValues } from "../core/session/storage.ts";
 import { history } from "../screen/index.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 import { findNamedPatient } from "./named-patient.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { forgetDraft, readDraft } from "../core/session/drafts.ts";
+import { forgetDraft, readDraft } from "../core/memory/drafts.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { comparable } from "../utilities/comparable.ts";
 import { isSameNumber } from "../utilities/phone-number.ts";

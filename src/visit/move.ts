@@ -1,6 +1,6 @@
 import type { ResponseEnvelope } from "../core/envelope.ts";
+import type { WindowValues } from "../core/memory/remembered.ts";
 import type { ChangeKind } from "../core/page/ledger.ts";
-import type { WindowValues } from "../core/session/remembered.ts";
 import { t } from "../phrases/translator.ts";
 import { visitName } from "../records/about-visit.ts";
 import { type Place, standsAt, toldWithNewTime, whyNotMoved } from "../records/moved-visit.ts";

@@ -1,9 +1,9 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { untilNextVisit, type WindowValues } from "../core/memory/remembered.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
-import { untilNextVisit, type WindowValues } from "../core/session/remembered.ts";
 import { leavePrescribed, setPrescriptionSearch } from "../records/prescription-search.ts";
 import type { DeferredObject } from "../services/deferred.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";

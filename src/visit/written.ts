@@ -1,6 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { latestWork } from "../core/session/latest-work.ts";
+import { latestWork } from "../core/memory/latest-work.ts";
 import type { UploadedDocument } from "../kit/clinic/upload-document.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { omitKeys } from "../utilities/record-keys.ts";

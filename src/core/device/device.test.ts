@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { StorageModel } from "../session/storage.ts";
+import { StorageModel } from "../memory/storage.ts";
 import { backgroundModule } from "../start/background.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { fakeKiv, windowStore } from "../testing.ts";

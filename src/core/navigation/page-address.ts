@@ -133,7 +133,7 @@ function baseAddress(KIV: Kiv, external: boolean): string {
  */
 const needsSessionInAddress = (KIV: Kiv, external: boolean) =>
   KIV.isLoggedIn() &&
-  !KIV.browserStore &&
+  !KIV.linkSession &&
   (isMobileApp(true)
     ? external
     : !KIV.config.isSecureConnection() || !(KIV.config.areCookiesEnabled() || keptFrameSession(KIV))) &&

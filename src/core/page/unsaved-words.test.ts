@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import { keepDraft, NOTE, TALK_MESSAGE, UNWRITTEN } from "../memory/drafts.ts";
+import { StorageModel } from "../memory/storage.ts";
+import { type Sections, WindowStore } from "../memory/window-store.ts";
 import { noteLeaving } from "../navigation/leave-page.ts";
-import { keepDraft, NOTE, TALK_MESSAGE, UNWRITTEN } from "../session/drafts.ts";
-import { StorageModel } from "../session/storage.ts";
-import { type Sections, WindowStore } from "../session/window-store.ts";
 import { fakeKiv } from "../testing.ts";
 import { askBeforeClosing } from "./unsaved-words.ts";
 

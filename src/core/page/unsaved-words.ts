@@ -1,8 +1,8 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
+import { TALK_MESSAGE, unsavedNotes } from "../memory/drafts.ts";
 import { isAppLeaving, noteLeaving } from "../navigation/leave-page.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
-import { TALK_MESSAGE, unsavedNotes } from "../session/drafts.ts";
 
 /** Where staff go on with what they have not saved or sent: a doctor's note, or an answer to a patient. */
 export function unsavedWords(KIV: Kiv): PageRoute | undefined {

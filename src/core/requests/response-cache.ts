@@ -1,6 +1,12 @@
 import type { ResponseEnvelope } from "../envelope.ts";
-import { StorageModel } from "../session/storage.ts";
+import { StorageModel } from "../memory/storage.ts";
 import type { TransportOptions } from "./request-types.ts";
+
+export interface ResponseCacheMembers {
+  resetResponseCache(): true;
+  /** Drops the kept answers of a function or REST path. */
+  clearResponseCacheItemsByJsonFn(name: string): true;
+}
 
 interface CachedAnswer {
   answer: ResponseEnvelope;
@@ -87,3 +93,14 @@ export const responseCache = {
     store.destroy();
   },
 };
+
+export const responseCacheMembers = (): ResponseCacheMembers => ({
+  resetResponseCache() {
+    responseCache.clear();
+    return true;
+  },
+  clearResponseCacheItemsByJsonFn(name) {
+    for (const key of Object.keys(responseCache.entries)) if (key.includes(`/${name}`)) responseCache.clearItem(key);
+    return true;
+  },
+});

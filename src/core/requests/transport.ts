@@ -88,7 +88,7 @@ export function createTransport(KIV: Kiv): AppTransport {
     const key = isCacheable ? cacheKey(options, KIV.isAdminLoggedIn() ? sessionid : undefined) : undefined;
     const kept = key && !options.refreshCache ? responseCache.find(key) : undefined;
     // The cookie is that of the other windows. Whoever signs in here takes it over.
-    const isLinks = sessionid && KIV.browserStore && options.cacheName !== "login";
+    const isLinks = sessionid && KIV.linkSession && options.cacheName !== "login";
     const sent: TransportOptions = isLinks ? { credentials: "omit", ...options } : options;
     let outcome: Exchanged = kept ? { answer: kept } : await exchange(sent, sessionid);
     if (sessionid && isTooLate(outcome) && KIV.getLoginData() && !/^log(in|out)$/.test(options.cacheName ?? "")) {

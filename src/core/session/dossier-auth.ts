@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../config/front-ends.ts";
 import type { Kiv } from "../kiv.ts";
-import { readRecord } from "./web-storage.ts";
+import { readRecord } from "../memory/web-storage.ts";
 
 /** State of the protection in front of the newer health record; moments in Unix seconds. */
 export interface DossierAuth {

@@ -1,8 +1,8 @@
 import Cookies from "js-cookie";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
+import { keepDraft, readDraft } from "../memory/drafts.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { keepDraft, readDraft } from "./drafts.ts";
 import { endSession, isLeftToOthers } from "./hand-over.ts";
 import { sessionKiv } from "./session-testing.ts";
 
@@ -149,9 +149,20 @@ test.each<[string, (KIV: Kiv) => void, object]>([
   expect(Object.keys(sessionStorage).join()).not.toContain("link");
 });
 
+test("whoever has signed in beside a window whose session was ending keeps their cookie", () => {
+  const { KIV } = annasDevice();
+  const bruno = { ...shared(), sessionid: "s2", userid: 8 };
+  localStorage.setItem("KIV.permanent.demo", JSON.stringify(bruno));
+  Cookies.remove("sessionid", { path: "/" });
+  endSession(KIV);
+  KIV.resetSessionCookies();
+  expect([shared(), document.cookie]).toEqual([bruno, "sessionid=s2"]);
+  Cookies.remove("sessionid", { path: "/" });
+});
+
 test("at a kiosk a link's session ends with its person", () => {
   const { KIV } = sessionKiv({ querystring: { kiosk: "7" } });
   KIV.setSession("of the link", link);
   KIV.resetSession();
-  expect([KIV.browserStore, shared()]).toEqual([undefined, {}]);
+  expect([KIV.linkSession, shared()]).toEqual([undefined, {}]);
 });

@@ -1,14 +1,15 @@
 import type { Kiv, UserFields } from "../kiv.ts";
+import { ofDevice, ofSeveral, type SharedValues, untilNextPerson, untilSignOut } from "../memory/remembered.ts";
+import type { StorageModel } from "../memory/storage.ts";
+import { ownerName } from "../memory/window-store.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import { endOfPersonalLink } from "../navigation/page-address.ts";
 import { keepWayBackBehind, setWayBack } from "../navigation/way-back.ts";
 import { readOpenChanges } from "../page/open-changes.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { keepFrameSession, keepOwnCookie } from "./frame-session.ts";
-import { chooseStore, isOfLink, storesOfCentres } from "./link-session.ts";
-import { ofDevice, ofSeveral, type SharedValues, untilNextPerson, untilSignOut } from "./remembered.ts";
-import type { StorageModel } from "./storage.ts";
-import { ownerName } from "./window-store.ts";
+import { keepOwnCookie, storesOfCentres } from "./browser-session.ts";
+import { keepFrameSession } from "./frame-session.ts";
+import { chooseStore, isOfLink } from "./link-session.ts";
 
 interface Arrival {
   sessionid: string;
@@ -69,60 +70,92 @@ function passSharedStore(
   };
 }
 
+type ChangeOfHands = ReturnType<typeof changeOfHands>;
+
+/** Read before the page is closed, which may change it. */
+function changeOfHands(KIV: Kiv, next: Arrival | undefined, departure: Departure) {
+  const { localStorage } = KIV;
+  const owner = ownerName(next && (next.user?.userid ?? KIV.getLoggedUserId()));
+  const isNewVisitor = !next && Boolean(KIV.isKioskKiv());
+  return {
+    next,
+    owner,
+    /** The next one at a kiosk. */
+    isNewVisitor,
+    isSomebodyElse: isNewVisitor || ![owner, ""].includes(localStorage.owner),
+    isInsteadOfAwaited: ![owner, ""].includes(localStorage.awaits),
+    departure: { ...departure, isAwaited: departure.isAwaited && !isNewVisitor && !KIV.isOneTimeUser() },
+    isOfStaff: KIV.isAdminLoggedIn(),
+    endedSession: KIV.getSessionid(),
+  };
+}
+
+/** With all that it keeps for its own person. */
+function closePage(KIV: Kiv): void {
+  KIV.vent.trigger("session:ending");
+  KIV.startSubApp();
+  KIV.mainRegion.reset();
+}
+
+function passUser(KIV: Kiv, { next }: ChangeOfHands): void {
+  const { loggedUser } = KIV.state;
+  // The clock of a one-time user must not sign out whoever comes next.
+  clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
+  KIV.OneTimeUserCountdownKillSession = null;
+  const fields = { ...(next?.user && loggedUser.defaults()), ...next?.user, sessionid: next?.sessionid };
+  // What the person before was allowed to do must not stay with the next one.
+  if (next?.user || !next) loggedUser.clear({ silent: Boolean(next) });
+  if (next) loggedUser.set(fields);
+}
+
+function passSession(KIV: Kiv, { next, isNewVisitor, departure, endedSession }: ChangeOfHands): void {
+  // Who is awaited may have come by a link; nobody is at a kiosk, which has one window.
+  if (next?.user || isNewVisitor) chooseStore(KIV, isOfLink(next?.user));
+  const { permanentLocalStorage: shared } = KIV;
+  const isAwaited = Boolean(departure.isAwaited);
+  const isLeft = !next && !isNewVisitor && isLeftToOthers(endedSession, isAwaited, shared.attributes);
+  // In the phone app each clinic has a session of its own.
+  const isOfBrowser = !KIV.linkSession && !KIV.config.isMobileApp();
+  const isOver = (other?: string) => (next ? Boolean(other) && other !== next.sessionid : other === endedSession);
+  const centres = isOfBrowser && (next || endedSession) ? storesOfCentres(isOver) : [];
+  const stores = isLeft ? [] : [shared, ...centres.filter(({ id }) => id !== shared.id)];
+  for (const store of stores) passSharedStore(KIV, store, next, departure);
+  // The platform has taken the cookie away with the session that has ended here, whichever it named.
+  if (isLeft && endedSession && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
+  keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
+  if (next?.sessionid !== endedSession || next?.user) KIV.followSessionLimits(next?.user?.session);
+}
+
+/** A link made for one patient, and the answers kept for the one before. */
+function endWhatWasTheirs(
+  KIV: Kiv,
+  { next, isNewVisitor, isSomebodyElse, isInsteadOfAwaited, isOfStaff }: ChangeOfHands,
+) {
+  if (isSomebodyElse) responseCache.clearPersonal();
+  // At the start the address may be that of whoever comes, and the clinic's system opens the app for one patient, whoever
+  // of the staff signs in.
+  const isLinkOver = isSomebodyElse && !isNewVisitor && !KIV.starting && !isOfStaff;
+  // Through an ended session it has waited with its person.
+  const isAwaitedsLink = next && !KIV.starting && isInsteadOfAwaited;
+  if (isLinkOver || isAwaitedsLink) endOfPersonalLink(KIV);
+}
+
 /**
  * Gives the device to whoever comes, however they come, or to nobody: the same person keeps everything, a visitor who
  * signs in takes the visit along, and for anybody else only the device's own stays.
  */
 export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): void {
-  const { localStorage, state } = KIV;
-  const owner = ownerName(next && (next.user?.userid ?? KIV.getLoggedUserId()));
-  const isNewVisitor = !next && Boolean(KIV.isKioskKiv());
-  const isSomebodyElse = isNewVisitor || ![owner, ""].includes(localStorage.owner);
-  // The clinic's system opens the app for one patient, whoever of the staff signs in.
-  const keepsLink = isNewVisitor || Boolean(KIV.starting) || KIV.isAdminLoggedIn();
-  const isOthersLink = next && !KIV.starting && ![owner, ""].includes(localStorage.awaits);
-  const isAwaited = departure.isAwaited && !isNewVisitor && !KIV.isOneTimeUser();
-  if (isSomebodyElse) {
-    KIV.vent.trigger("session:ending");
-    // The page goes first, with all that it keeps for its own person.
-    KIV.startSubApp();
-    KIV.mainRegion.reset();
-  }
-  if (isSomebodyElse && KIV.isKioskKiv()) localStorage.beginTurn();
-  localStorage.passOn(owner, isAwaited);
+  const change = changeOfHands(KIV, next, departure);
+  const { owner, isSomebodyElse } = change;
 
-  // The clock of a one-time user must not sign out whoever comes next.
-  clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
-  KIV.OneTimeUserCountdownKillSession = null;
-  const { loggedUser } = state;
-  const sessionid = KIV.getSessionid();
-  const fields = { ...(next?.user && loggedUser.defaults()), ...next?.user, sessionid: next?.sessionid };
-  // What the person before was allowed to do must not stay with the next one.
-  if (next?.user || !next) loggedUser.clear({ silent: Boolean(next) });
-  if (next) loggedUser.set(fields);
-  // Who is awaited may have come by a link; nobody is at a kiosk, which has one window.
-  if (next?.user || isNewVisitor) chooseStore(KIV, isOfLink(next?.user));
-  const { permanentLocalStorage: shared } = KIV;
-  const isLeft = !next && !isNewVisitor && isLeftToOthers(sessionid, Boolean(isAwaited), shared.attributes);
-  // In the phone app each clinic has a session of its own.
-  const isOfBrowser = !KIV.browserStore && !KIV.config.isMobileApp();
-  const isOver = (other?: string) => (next ? Boolean(other) && other !== next.sessionid : other === sessionid);
-  const centres = isOfBrowser && (next || sessionid) ? storesOfCentres(isOver) : [];
-  const stores = isLeft ? [] : [shared, ...centres.filter(({ id }) => id !== shared.id)];
-  for (const store of stores) passSharedStore(KIV, store, next, { ...departure, isAwaited });
-  // The platform has taken the cookie away with the session that has ended here, whichever it named.
-  if (isLeft && sessionid && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
-  keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
-  if (next?.sessionid !== sessionid || next?.user) KIV.followSessionLimits(next?.user?.session);
-
-  if (isSomebodyElse) {
-    responseCache.clearPersonal();
-    // At the start the address may be that of whoever comes.
-    if (!keepsLink) endOfPersonalLink(KIV);
-  }
-  // Through an ended session it has waited with its person.
-  if (isOthersLink) endOfPersonalLink(KIV);
+  if (isSomebodyElse) closePage(KIV);
+  if (isSomebodyElse && KIV.isKioskKiv()) KIV.localStorage.beginTurn();
+  KIV.localStorage.passOn(owner, change.departure.isAwaited);
+  passUser(KIV, change);
+  passSession(KIV, change);
+  endWhatWasTheirs(KIV, change);
   readOpenChanges(KIV);
+
   if (isSomebodyElse || !next) KIV.vent.trigger("session:reset");
   if (next) KIV.vent.trigger("session:set");
 }

@@ -2,9 +2,9 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { View } from "../../screen/index.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
+import { keepDraft, NEW_RELATIVE, readDraft } from "../memory/drafts.ts";
 import { openChanges } from "../page/open-changes.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
-import { keepDraft, NEW_RELATIVE, readDraft } from "./drafts.ts";
 import { sessionKiv } from "./session-testing.ts";
 // Comes late in the app; on a busy machine a test would wait too long for it.
 import "../../pages/profile/relatives/add-waiting.ts";

@@ -16,9 +16,9 @@ import { explainException, isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
+import { keepOwnCookie } from "./browser-session.ts";
 import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
-import { keepOwnCookie } from "./frame-session.ts";
 import { endSession } from "./hand-over.ts";
 import { stopSigningInAnew, untilSignedInAnew } from "./phone-session.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
@@ -290,7 +290,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     async doLogout(stay = false, alert = null, isOver = false) {
       const unsaved = stay || isOver ? undefined : unsavedWords(KIV);
       // Whoever leaves a device without connection is signed out all the same.
-      const question = unsaved && (await import("./words-question.ts").catch(KIV.log));
+      const question = unsaved && (await import("../page/words-question.ts").catch(KIV.log));
       if (question && !(await question.mayLoseWords(KIV, unsaved))) return false;
       if (KIV.getLoginData()) {
         KIV.TM.blockLoading();

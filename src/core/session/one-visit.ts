@@ -1,7 +1,32 @@
+import { getTimestamp } from "../../utilities/clock.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, infoForNext } from "../page/commands.ts";
 import { wordOfPayment } from "./paid-visit.ts";
+
+declare module "../kiv.ts" {
+  interface AppEvents {
+    /** The time of somebody without an account is nearly over; `end` in seconds. */
+    "one-visit:ending": [end: number];
+  }
+}
+
+export interface OneVisitMembers {
+  /** The pending timer of a one-time user's session. */
+  OneTimeUserCountdownKillSession: ReturnType<typeof setTimeout> | null;
+  /** `isAnew`: they are still at it, and the time begins again. */
+  startCountdownKillSession(isAnew?: boolean): void;
+  killOneTimeSession(expired?: boolean, alert?: AlertOptions | null): void;
+}
+
+const SESSION_START = "OneTimeUserCountdownKillSession";
+/** Seconds before its end at which somebody without an account hears of it. */
+const WARNING = 60;
+/** Longest wait for the platform's word on a logout that takes place anyway. */
+const LOGOUT_PATIENCE = 10_000;
+
+const seconds = () => Math.floor(getTimestamp());
 
 /**
  * For somebody without an account whose session ends: whoever has booked must not book again, and reads what is still to
@@ -21,4 +46,48 @@ export function leaveOneTimePages(KIV: Kiv, alert: AlertOptions | null): void {
   else if (!empty(KIV.querystring.otupost) && !isPortal) KIV.changePage("search");
   else if (isForAll) KIV.changePage("login", null, { alert });
   else KIV.changePage("profile", "profile/ot_registration", { alert });
+}
+
+export function oneVisitMembers(KIV: Kiv): OneVisitMembers {
+  /** The time is over whatever the platform says: a session that it refuses to end is ended here. */
+  async function endExpiredSession(): Promise<void> {
+    const patience = new Promise((resolve) => setTimeout(resolve, LOGOUT_PATIENCE));
+    await Promise.race([KIV.LM.doLogout(true, null, true).catch(() => false), patience]);
+    if (!KIV.isLoggedIn()) return;
+    KIV.resetSession();
+    KIV.resetSessionCookies();
+  }
+
+  return {
+    OneTimeUserCountdownKillSession: null,
+    startCountdownKillSession(isAnew = false) {
+      if (!KIV.isOneTimeUser() || (KIV.OneTimeUserCountdownKillSession !== null && !isAnew)) return;
+      clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
+      const { localStorage: own, permanentLocalStorage: shared } = KIV;
+      if (isAnew || !own.has(SESSION_START)) {
+        const start = seconds();
+        own.set(SESSION_START, start);
+        shared.set(SESSION_START, start);
+      }
+      const look = (toldOf?: number) => {
+        // The person may be at it in another window.
+        const start = Math.max(Number(own.get(SESSION_START)) || 0, shared.get(SESSION_START) ?? 0);
+        const end = start + constants.OTU_SESSION_DURATION;
+        const left = end - seconds();
+        if (left <= 0) return void KIV.killOneTimeSession(true);
+        const isNear = left <= WARNING;
+        const wait = 1000 * (isNear ? left : left - WARNING);
+        KIV.OneTimeUserCountdownKillSession = setTimeout(look, wait, isNear ? end : undefined);
+        if (isNear && toldOf !== end) KIV.trigger("one-visit:ending", end);
+      };
+      KIV.OneTimeUserCountdownKillSession = setTimeout(look);
+    },
+    async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
+      const told = expired ? { ...endOfOneVisit(KIV), type: "warning" as const } : alert;
+      // A message says that another limit has ended the session.
+      if (told) await endExpiredSession();
+      else await KIV.LM.doLogout(true);
+      leaveOneTimePages(KIV, told);
+    },
+  };
 }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, infoForNext } from "../page/commands.ts";
-import { browserStore } from "./link-session.ts";
+import { browserStore } from "./browser-session.ts";
 
 /** Names, in the address to which a provider leads back, how the payment has ended there and its key. */
 export const PAYMENT_END = "payment_end";

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { describe, expect, it, test, vi } from "vitest";
+import { followContact } from "./login-name.ts";
 import { signInAnew } from "./phone-session.ts";
 import { sessionKiv } from "./session-testing.ts";
 
@@ -47,4 +48,48 @@ test.each([
   await turn(1);
   await Promise.all([begun, second?.()]);
   expect(KIV.getLoggedUserId()).toBe(next);
+});
+
+describe("login data", () => {
+  const data = { user: "ana", password: "secret-1", sessionid: "s1" };
+
+  it("is kept in the phone app only", () => {
+    const { KIV } = sessionKiv();
+    expect(KIV.setLoginData(data)).toBe(false);
+    expect(KIV.getLoginData()).toBeUndefined();
+  });
+
+  it("never leaves the password in web storage, nor with somebody else", async () => {
+    const { KIV } = sessionKiv({ isPhoneApp: true });
+    expect(KIV.setLoginData(data)).toBe(true);
+    expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });
+    expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret-1");
+    expect(await KIV.getLoginDataWithPassword()).toEqual(data);
+    // An account at another clinic of the same app has a password of its own.
+    const { getDbName } = KIV;
+    KIV.getDbName = () => "other";
+    KIV.setLoginData({ user: "ana", password: "secret-2" });
+    KIV.resetLoginData();
+    KIV.getDbName = getDbName;
+    KIV.setLoginData({ user: "ana", sessionid: "s1" });
+    expect(await KIV.getLoginDataWithPassword()).toEqual(data);
+    // Somebody else, by a sign-on without a password
+    KIV.setSession("s2", { userid: 8 }, { sessionid: "s2" });
+    expect(await KIV.getLoginDataWithPassword()).toEqual({ sessionid: "s2" });
+    KIV.setLoginData(data);
+    KIV.resetLoginData();
+    expect(await KIV.getLoginDataWithPassword()).toBeUndefined();
+  });
+
+  it.each([
+    ["320 555 1001", "+393205551001", "+39320", "+39320"],
+    ["Ana@x.example", "ana@x.example", "new@x.example", "new@x.example"],
+    ["RNLNNA84", "+393205551001", "+39320", "RNLNNA84"],
+    ["ana@x.example", "ana@x.example", "", "ana@x.example"],
+  ])("of %s, after %s became %s, signs in %s", async (user, before, now, name) => {
+    const { KIV } = sessionKiv({ isPhoneApp: true });
+    KIV.setLoginData({ ...data, user });
+    followContact(KIV, before, now);
+    expect(await KIV.getLoginDataWithPassword()).toEqual({ ...data, user: name });
+  });
 });

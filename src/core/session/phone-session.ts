@@ -2,6 +2,17 @@ import { getTimestamp } from "../../utilities/clock.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { Kiv } from "../kiv.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
+import type { LoginData } from "./login.ts";
+
+export interface PhoneSessionMembers {
+  /** What the phone app keeps to sign in by itself, without the password; nothing in a browser. */
+  getLoginData(): LoginData | undefined;
+  /** The same with the password, which only the device's protected storage holds. */
+  getLoginDataWithPassword(): Promise<LoginData | undefined>;
+  /** False in a browser, where nothing is kept. */
+  setLoginData(data: LoginData): boolean;
+  resetLoginData(): boolean;
+}
 
 /** Seconds. Whose session ends as soon as it has begun would be signed in again for ever. */
 const PAUSE = 60;
@@ -50,4 +61,35 @@ export async function askForSession(KIV: Kiv): Promise<void> {
   const request = { searchPath: `users/${pathSegment(userid)}/sessions`, background: true };
   const answer = await KIV.ajaxRest({ ...request, ajax: { options: { method: "GET" } } });
   if (isSessionLost(answer)) KIV.checkAjaxResponse(answer);
+}
+
+export function phoneSessionMembers(KIV: Kiv): PhoneSessionMembers {
+  // A person may have an account at each clinic of the app.
+  const passwordEntry = () => `login_password.${KIV.getDbName()}`;
+
+  const ignoreFailure = () => {
+    // Without the protected storage the person types the password next time.
+  };
+
+  return {
+    getLoginData: () => (KIV.config.isMobileApp() ? KIV.permanentLocalStorage?.get("login_data") : undefined),
+    async getLoginDataWithPassword() {
+      const data = KIV.getLoginData();
+      if (!data) return undefined;
+      const password = await KIV.bridge.credentials.get(passwordEntry()).catch(() => undefined);
+      return password ? { ...data, password } : data;
+    },
+    setLoginData({ password, ...data }) {
+      if (!KIV.config.isMobileApp()) return false;
+      KIV.permanentLocalStorage.set("login_data", data);
+      if (password) KIV.bridge.credentials.set(passwordEntry(), password).catch(ignoreFailure);
+      return true;
+    },
+    resetLoginData() {
+      if (!KIV.config.isMobileApp()) return false;
+      KIV.permanentLocalStorage.unset("login_data", "dossierSubSession");
+      KIV.bridge.credentials.remove(passwordEntry()).catch(ignoreFailure);
+      return true;
+    },
+  };
 }

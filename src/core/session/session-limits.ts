@@ -5,6 +5,14 @@ import type { Kiv } from "../kiv.ts";
 const MINUTE = 60;
 
 type Limit = number | string | undefined;
+export interface LimitMembers {
+  /** Hands the limits of a session record on; an empty record takes them away. */
+  followSessionLimits(session?: SessionRecord | null): void;
+  /** Set by the page shell. What is called before is kept and handed over once the page shell sets it. */
+  handleIdleExpiration?: (expiry?: number | string, duration?: number | string) => void;
+  handleAbsoluteExpiration?: (expiry?: number | string) => void;
+}
+
 type LimitHandler = (expiry?: Limit, duration?: Limit) => void;
 
 /**
@@ -40,7 +48,7 @@ function clockAhead(end: number, duration: number): number {
   return end && duration && (end <= now || begin > now + MINUTE) ? now - begin : 0;
 }
 
-export function sessionLimits(KIV: Kiv) {
+export function sessionLimits(KIV: Kiv): LimitMembers {
   const handleIdle = keptHandler(KIV, "handleIdleExpiration");
   const handleAbsolute = keptHandler(KIV, "handleAbsoluteExpiration");
   return {

@@ -3,12 +3,12 @@ import { registerUserRecords, type UserFields } from "../../records/user.ts";
 import { accessorMembers } from "../accessors.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { StorageModel } from "../memory/storage.ts";
 import { navigationMembers } from "../navigation/navigation.ts";
+import { responseCacheMembers } from "../requests/response-cache.ts";
 import { fakeKiv, windowStore } from "../testing.ts";
 import { loginModule } from "./login.ts";
 import { sessionMembers } from "./sessions.ts";
-import { StorageModel } from "./storage.ts";
-import { storeMembers } from "./stores.ts";
 
 interface Situation {
   settings?: Record<string, unknown>;
@@ -54,7 +54,7 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
     retryLoad: <Code>(load: () => Promise<Code>) => load(),
   });
   registerUserRecords(KIV);
-  Object.assign(KIV, accessorMembers(KIV), navigationMembers(KIV), storeMembers(KIV), sessionMembers(KIV), {
+  Object.assign(KIV, accessorMembers(KIV), navigationMembers(KIV), responseCacheMembers(), sessionMembers(KIV), {
     state: { loggedUser: KIV.request("user:entity:new") },
     LM: loginModule(KIV),
     checkAjaxResponse: (answer: ResponseEnvelope) => answer,

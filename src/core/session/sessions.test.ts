@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { SharedValues } from "./remembered.ts";
+import type { SharedValues } from "../memory/remembered.ts";
+import { StorageModel } from "../memory/storage.ts";
 import { sessionKiv } from "./session-testing.ts";
-import { StorageModel } from "./storage.ts";
 
 const oneTimeUser = { onetime_user: 1 } as const;
 const OK = { result: "OK" } as const;

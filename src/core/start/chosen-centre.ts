@@ -1,7 +1,7 @@
 import type { Kiv } from "../kiv.ts";
+import { StorageAdaptor } from "../memory/storage-adaptor.ts";
+import { readRecord, removeItem } from "../memory/web-storage.ts";
 import type { PortalInstance } from "../navigation/page-loader.ts";
-import { StorageAdaptor } from "../session/storage-adaptor.ts";
-import { readRecord, removeItem } from "../session/web-storage.ts";
 
 /** Parameters that ask for no page and no service. */
 const neutralParameters =

@@ -10,7 +10,7 @@ export function takeOverParent(KIV: Kiv): void {
   // Browsers keep the cookies of a frame apart from those of the page that takes its place.
   const sessionid = KIV.getSessionid();
   const isNamed = sessionid && sessionid === KIV.querystring.sessionid;
-  const session = KIV.browserStore ? { linkSession: sessionid } : isNamed && { sessionid };
+  const session = KIV.linkSession ? { linkSession: sessionid } : isNamed && { sessionid };
   const all = { ...query, ...session, kivIframeReturnPage: parent_location };
   KIV.embeddingPage.goTo(`${base}?${encodeFormData(all)}`);
 }

@@ -2,14 +2,14 @@ import { empty, getTimestamp } from "../../utilities/index.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
+import { isSameVisitor } from "../memory/same-visitor.ts";
+import { waitingRelative } from "../memory/waiting-relative.ts";
+import { ownerName } from "../memory/window-store.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { setWayBack, wayBack } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
 import { isWithoutCookies } from "../session/frame-session.ts";
 import { chooseStore, isOfLink, storeOfLink } from "../session/link-session.ts";
-import { isSameVisitor } from "../session/same-visitor.ts";
-import { waitingRelative } from "../session/waiting-relative.ts";
-import { ownerName } from "../session/window-store.ts";
 import { showFailedStart, untilHeard } from "./failed-start.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
@@ -47,7 +47,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
   const address = tokenLoginAddress(KIV);
   if (!address) return true;
   const { token } = KIV.querystring;
-  if (KIV.browserStore && KIV.isLoggedIn()) {
+  if (KIV.linkSession && KIV.isLoggedIn()) {
     dropFromAddress("token");
     return true;
   }

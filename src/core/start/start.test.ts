@@ -4,17 +4,17 @@ import type { UserFields } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/index.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { PendingLink } from "../kiv.ts";
+import type { SharedValues } from "../memory/remembered.ts";
+import type { Sections } from "../memory/window-store.ts";
 import { answerCheckMembers } from "../requests/answer-check.ts";
 import { createTransport } from "../requests/transport.ts";
-import { browserStore } from "../session/link-session.ts";
-import type { SharedValues } from "../session/remembered.ts";
+import { browserStore } from "../session/browser-session.ts";
 import { sessionKiv } from "../session/session-testing.ts";
-import type { Sections } from "../session/window-store.ts";
 import { startMembers } from "./start.ts";
 // They come late in the app; on a busy machine a test would wait too long for them.
 import "./chosen-centre.ts";
 import "./link-login.ts";
-import "../session/older-store.ts";
+import "../memory/older-store.ts";
 
 type Answer = ResponseEnvelope & { [field: string]: unknown };
 

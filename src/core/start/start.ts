@@ -9,20 +9,20 @@ import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
 import { type ResponseEnvelope, readFields, readSettings } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { takeDraftsBack } from "../memory/drafts.ts";
+import { StorageModel } from "../memory/storage.ts";
+import { StorageAdaptor } from "../memory/storage-adaptor.ts";
+import { keysMatching, readItem, readRecord } from "../memory/web-storage.ts";
+import { type Sections, WindowStore } from "../memory/window-store.ts";
 import { watchFrameHeight } from "../navigation/frame-height.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { explainException, HandledException } from "../requests/answer-check.ts";
 import type { RequestOptions } from "../requests/requests.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { takeDraftsBack } from "../session/drafts.ts";
 import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts";
 import { personOfDevice } from "../session/hand-over.ts";
 import { isOfLink, storeOfLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
-import { StorageModel } from "../session/storage.ts";
-import { StorageAdaptor } from "../session/storage-adaptor.ts";
-import { keysMatching, readItem, readRecord } from "../session/web-storage.ts";
-import { type Sections, WindowStore } from "../session/window-store.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
 import { showFailedStart, untilHeard } from "./failed-start.ts";
@@ -103,7 +103,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     });
     KIV.localStorage = new WindowStore(await windowRecord.fetch());
     const older = keysMatching("sessionStorage", new RegExp(`^KIV(-draft)?\\.${escapePattern(KIV.getDbName())}\\.`));
-    if (older.length > 0) (await import("../session/older-store.ts")).takeOlderStore(KIV, older);
+    if (older.length > 0) (await import("../memory/older-store.ts")).takeOlderStore(KIV, older);
     takeDraftsBack(KIV);
     goesOn = KIV.localStorage.owner !== "" && KIV.localStorage.owner === personOfDevice(KIV);
     if (selectedInstance && readRecord(selectedInstance)?.instance !== KIV.getDbName()) {
@@ -260,7 +260,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const { owner } = KIV.localStorage;
     KIV.localStorage.forgetOthers(personOfDevice(KIV));
     // That of a link is good for its own window, whatever names it here.
-    if (empty(sessionid) || empty(user) || (isOfLink(user) && !KIV.browserStore)) {
+    if (empty(sessionid) || empty(user) || (isOfLink(user) && !KIV.linkSession)) {
       // The phone app signs in again with what it has kept; only a refusal takes that away.
       const keepsLoginData = Boolean(loginData);
       // In a window that has just been opened, too: the others keep what their person was doing.

@@ -3,7 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { isOn } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import type { WindowValues } from "../session/remembered.ts";
+import type { WindowValues } from "../memory/remembered.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { calculates, compares, looselyEqual } from "./template-comparison.ts";
 

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useDispatch, useSelector } from "react-redux";
 import { isFocusFree } from "../../core/page/focus.ts";
+import type { PageStore } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import type { PageStore } from "../../core/session/store-factory.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { searchedTexts } from "../../utilities/person-data.ts";

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { openChanges } from "../../core/page/open-changes.ts";
+import { StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
-import { StoreFactory } from "../../core/session/store-factory.ts";
 import { fakeKiv, windowStore } from "../../core/testing.ts";
 import { namesApart } from "./document-changes.ts";
 import {

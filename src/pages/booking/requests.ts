@@ -1,10 +1,10 @@
 import { type Id, itemsOf, type ListReturn, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { WindowValues } from "../../core/memory/remembered.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { certain } from "../../core/requests/requests.ts";
-import type { WindowValues } from "../../core/session/remembered.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
 import { type UserFields, withClinicsBirthday } from "../../records/user-fields.ts";

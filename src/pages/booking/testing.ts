@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { SharedValues } from "../../core/memory/remembered.ts";
+import { StorageModel } from "../../core/memory/storage.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
-import type { SharedValues } from "../../core/session/remembered.ts";
-import { StorageModel } from "../../core/session/storage.ts";
 import type { Availability } from "../../visit/slot.ts";
 import { type AvailabilitiesStore, loadAvailabilitiesSearch } from "../../visit/store/index.ts";
 import { found, slotAt, slotKiv } from "../../visit/testing.ts";

@@ -1,8 +1,8 @@
 import type { Reducer } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/session/drafts.ts";
-import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
+import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/memory/drafts.ts";
+import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { phraseKeys, t } from "../../phrases/translator.ts";
 import { type ChoiceList, choiceLists } from "./settings.ts";
 

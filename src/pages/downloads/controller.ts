@@ -1,9 +1,9 @@
 import { isOn, itemsOf, type ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/memory/drafts.ts";
 import { dropFromAddress } from "../../core/navigation/page-address.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { awaitOutcome } from "../../core/page/outcome.ts";
-import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/session/drafts.ts";
 import { loadDropboxDropins } from "../../health-record/file-saver.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { ExecuteDownloads } from "./execute-view.ts";

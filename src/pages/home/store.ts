@@ -1,7 +1,7 @@
 import type { Reducer } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Id } from "../../core/envelope.ts";
-import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
+import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 
 export interface NextAppointment {
   id: Id;

@@ -1,7 +1,7 @@
 import type { Flag, Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
-import { keepOwnCookie } from "../../core/session/frame-session.ts";
+import { keepOwnCookie } from "../../core/session/browser-session.ts";
 import { accepted } from "../../records/accepted-answer.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";

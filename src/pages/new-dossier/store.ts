@@ -2,8 +2,8 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import { useDispatch, useSelector } from "react-redux";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import type { DossierAuth } from "../../core/session/dossier-auth.ts";
-import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
 import { getDossierAuth } from "../../health-record/access.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { DossierUserInfo } from "../../records/health-record-person.ts";

@@ -2,8 +2,8 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import { useDispatch, useSelector } from "react-redux";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
 import { type PatientSearchState, searchPatientReducer } from "../../kit/clinic/patient-search.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient, hidesAdminElements } from "../../staff/rights.ts";

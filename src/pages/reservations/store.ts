@@ -2,7 +2,7 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import { useDispatch, useSelector } from "react-redux";
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
+import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";

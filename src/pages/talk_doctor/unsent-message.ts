@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { TALK_MESSAGE } from "../../core/session/drafts.ts";
+import { TALK_MESSAGE } from "../../core/memory/drafts.ts";
 import { unsentWords } from "../../shell/unsent.ts";
 
 /** What somebody has begun to write in a conversation. */

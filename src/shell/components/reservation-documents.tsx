@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { Provider, useDispatch, useSelector, useStore } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
 import { openChanges } from "../../core/page/open-changes.ts";
+import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { type PageStore, StoreFactory } from "../../core/session/store-factory.ts";
 import { fetchDocuments, namesApart } from "../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {

@@ -1,11 +1,11 @@
 import type { Kiv } from "../../core/kiv.ts";
+import type { SharedValues } from "../../core/memory/remembered.ts";
+import { readRecord } from "../../core/memory/web-storage.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
 import { unsavedWords } from "../../core/page/unsaved-words.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
-import type { SharedValues } from "../../core/session/remembered.ts";
-import { readRecord } from "../../core/session/web-storage.ts";
 
 /** Longest wait for the platform's word on a session whose time is over anyway. */
 const PATIENCE = 10_000;

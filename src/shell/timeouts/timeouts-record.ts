@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { storesOfSession } from "../../core/session/link-session.ts";
-import { readRecord } from "../../core/session/web-storage.ts";
+import { readRecord } from "../../core/memory/web-storage.ts";
+import { storesOfSession } from "../../core/session/browser-session.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
 
 /** What the windows of one browser share about the limits of their session; moments are milliseconds since 1970. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionRecord } from "../../core/envelope.ts";
-import { keepDraft, NEW_RELATIVE, NOTE, TALK_MESSAGE, UNWRITTEN } from "../../core/session/drafts.ts";
+import { keepDraft, NEW_RELATIVE, NOTE, TALK_MESSAGE, UNWRITTEN } from "../../core/memory/drafts.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import { startSessionTimeouts } from "./index.ts";
 import "./warning.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { isSameVisitor } from "../../core/session/same-visitor.ts";
+import { isSameVisitor } from "../../core/memory/same-visitor.ts";
 import { getTimestamp } from "../../utilities/clock.ts";
 
 /** The core forgets it when a visitor leaves the sign-in. */

@@ -2,7 +2,7 @@ import type { ThunkAction, UnknownAction } from "@reduxjs/toolkit";
 import { useMemo } from "react";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import type { PageStore } from "../../core/session/store-factory.ts";
+import type { PageStore } from "../../core/page/store-factory.ts";
 import { useKiv } from "../../kit/kiv-context.ts";
 import type { AvailabilitiesState } from "./state.ts";
 

@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { StoreFactory } from "../../core/session/store-factory.ts";
+import { StoreFactory } from "../../core/page/store-factory.ts";
 import { getInitialPoliciesState } from "../../records/policies-state.ts";
 import { User } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/browser.ts";

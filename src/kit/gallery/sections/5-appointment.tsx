@@ -1,5 +1,5 @@
 import { Provider } from "react-redux";
-import { StoreFactory } from "../../../core/session/store-factory.ts";
+import { StoreFactory } from "../../../core/page/store-factory.ts";
 import { searchPatientReducer } from "../../clinic/patient-search.ts";
 import { PatientSearchField } from "../../clinic/patient-search-field.tsx";
 import {

@@ -2,7 +2,7 @@ import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, use
 import { parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { unsavedNotes } from "../../../core/session/drafts.ts";
+import { unsavedNotes } from "../../../core/memory/drafts.ts";
 import { classes } from "../../../kit/elements.ts";
 import { UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";

@@ -2,7 +2,7 @@ import { combineReducers, type Reducer, type ThunkAction, type UnknownAction } f
 import { useDispatch, useSelector } from "react-redux";
 import { formatInstanceDate, formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import { type PatientSearchState, searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";

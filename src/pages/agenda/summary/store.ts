@@ -1,7 +1,7 @@
 import type { Reducer, ReducersMapObject } from "@reduxjs/toolkit";
 import { useSelector } from "react-redux";
 import type { Id } from "../../../core/envelope.ts";
-import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import type { ResourceNote } from "./note.ts";
 

@@ -8,9 +8,9 @@ import {
 import { useDispatch, useSelector } from "react-redux";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
-import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import { uploadDocumentReducer } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { StoreFactory } from "../../../core/page/store-factory.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
-import { StoreFactory } from "../../../core/session/store-factory.ts";
 import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import {
   getInitialPoliciesState,

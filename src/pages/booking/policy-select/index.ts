@@ -1,7 +1,7 @@
 import { createElement } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { StoreFactory } from "../../../core/session/store-factory.ts";
+import { StoreFactory } from "../../../core/page/store-factory.ts";
 import { kitView } from "../../../kit/index.ts";
 import { getInitialPoliciesState, type PoliciesRoot, policiesReducer } from "../../../records/policies-state.ts";
 import { Region } from "../../../screen/index.ts";

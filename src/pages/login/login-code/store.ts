@@ -2,8 +2,8 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
 import { t } from "../../../phrases/translator.ts";
 import { sendLoginOtp, verifyLoginOtp } from "../../../records/user-requests.ts";
 import { goOn } from "../../../shell/go-on.ts";

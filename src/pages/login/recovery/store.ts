@@ -2,12 +2,12 @@ import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction }
 import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { waitingRelative } from "../../../core/memory/waiting-relative.ts";
 import { setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { keepOwnCookie } from "../../../core/session/frame-session.ts";
-import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
-import { waitingRelative } from "../../../core/session/waiting-relative.ts";
+import { keepOwnCookie } from "../../../core/session/browser-session.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
 import { extractForgotPasswordOptions, pageToReturnTo } from "../../../services/forgot-password.ts";

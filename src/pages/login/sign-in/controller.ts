@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { readDraft } from "../../../core/session/drafts.ts";
+import { readDraft } from "../../../core/memory/drafts.ts";
+import { nameOfHolder, waitingRelative } from "../../../core/memory/waiting-relative.ts";
 import type { LoginData } from "../../../core/session/login.ts";
-import { nameOfHolder, waitingRelative } from "../../../core/session/waiting-relative.ts";
 import type { View } from "../../../screen/index.ts";
 import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";

@@ -1,7 +1,7 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { forgetDraft, keepDraft, UNWRITTEN } from "../../../core/memory/drafts.ts";
 import { bookingWaits, goBackToList, wayBack } from "../../../core/navigation/way-back.ts";
-import { forgetDraft, keepDraft, UNWRITTEN } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";

@@ -1,10 +1,10 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { leaveToSignOn } from "../../../core/memory/drafts.ts";
+import { waitingRelative } from "../../../core/memory/waiting-relative.ts";
 import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { queryToPassOn } from "../../../core/navigation/page-address.ts";
 import { pageAround } from "../../../core/navigation/parent-frame.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
-import { leaveToSignOn } from "../../../core/session/drafts.ts";
-import { waitingRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getSaml2Redirection, getSpidRedirection, type ProviderRedirection } from "../../../records/sso-requests.ts";
 import { encodeAddress } from "../../../screen/index.ts";

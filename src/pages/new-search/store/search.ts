@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { type PageStore, StoreFactory } from "../../../core/session/store-factory.ts";
+import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { forgetDraft } from "../../../core/memory/drafts.ts";
 import { findEarlier } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
-import { forgetDraft } from "../../../core/session/drafts.ts";
 import { kitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";

@@ -1,9 +1,9 @@
 import { useEffect } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { forgetDraft, keepDraft, readDraft } from "../../../core/memory/drafts.ts";
 import { bookingWaits } from "../../../core/navigation/way-back.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import { forgetDraft, keepDraft, readDraft } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { withHoldersContacts } from "../../../records/holder-contacts.ts";

@@ -1,7 +1,7 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { keepRelative } from "../../../core/memory/waiting-relative.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
-import { keepRelative } from "../../../core/session/waiting-relative.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { forgetDraft, forgetSentDraft, keepDraft, readDraft } from "../../../core/memory/drafts.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { forgetDraft, forgetSentDraft, keepDraft, readDraft } from "../../../core/session/drafts.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { textOfMarkup } from "../../../utilities/text.ts";

@@ -5,7 +5,7 @@ import { isOnTheWay, wayBack } from "../../../core/navigation/way-back.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
-import { keepOwnCookie } from "../../../core/session/frame-session.ts";
+import { keepOwnCookie } from "../../../core/session/browser-session.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { registerSpidUser } from "../../../records/user-requests.ts";

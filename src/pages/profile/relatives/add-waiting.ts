@@ -1,8 +1,8 @@
 import { type Id, newPersonId } from "../../../core/envelope.ts";
 import type { Kiv, UserFields } from "../../../core/kiv.ts";
+import { forgetSentDraft, keepDraft, NEW_RELATIVE } from "../../../core/memory/drafts.ts";
 import { bookingWaits, keepWayBackBehind, setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
-import { forgetSentDraft, keepDraft, NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { routeForUser } from "../../../utilities/index.ts";
 import { isSameNumber } from "../../../utilities/phone-number.ts";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
+import { NEW_RELATIVE } from "../../../core/memory/drafts.ts";
 import { openEntries } from "../../../core/page/change-states.ts";
-import { NEW_RELATIVE } from "../../../core/session/drafts.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { useOwnDetails } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";

@@ -1,7 +1,7 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { keepDraft } from "../../../core/memory/drafts.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
-import { keepDraft } from "../../../core/session/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName, type UserFields, withClinicsBirthday } from "../../../records/user-fields.ts";
 import { comparable } from "../../../utilities/comparable.ts";

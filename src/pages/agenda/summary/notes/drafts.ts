@@ -1,6 +1,6 @@
 import type { Id } from "../../../../core/envelope.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
-import { forgetDraft, keepDraft, NOTE, readDraft } from "../../../../core/session/drafts.ts";
+import { forgetDraft, keepDraft, NOTE, readDraft } from "../../../../core/memory/drafts.ts";
 import { type ResourceNote, sameText } from "../note.ts";
 
 const nameOf = (resid: Id, note?: ResourceNote) => `${NOTE}${resid}-${note?.id ?? "new"}`;

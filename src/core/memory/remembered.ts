@@ -25,8 +25,8 @@ import type { Id } from "../envelope.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { Entry } from "../page/open-changes.ts";
+import type { LoginData } from "../session/login.ts";
 import type { Drafts } from "./drafts.ts";
-import type { LoginData } from "./login.ts";
 
 /**
  * Everything that outlives a page, by its name in the stores, which take nothing else, with its form, whose it is and

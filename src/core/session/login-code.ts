@@ -1,0 +1,47 @@
+import { getTimestamp } from "../../utilities/clock.ts";
+import type { Kiv } from "../kiv.ts";
+import { storesOfSession } from "./browser-session.ts";
+import { keepFrameSession } from "./frame-session.ts";
+
+export interface LoginCodeMembers {
+  /** A sign-in that still owes its one-time code, in every tab and after a reload. */
+  isLoginCodePending(): boolean;
+  demandLoginCode(): void;
+  /** Unix seconds at which the code that is owed was last sent, from whatever tab; 0 when none was. */
+  loginCodeSentAt(): number;
+  noteLoginCodeSent(): void;
+  /** To be called when the platform has accepted the code. */
+  acceptLoginCode(): void;
+}
+
+/** Stands beside the session id, which all tabs share: true, or the time at which the code was last sent. */
+const PENDING_CODE = "loginCodePending";
+const CODE_TIME = "otpLoginTimestamp";
+
+export function loginCodeMembers(KIV: Kiv): LoginCodeMembers {
+  function markLoginCode(pending: true | undefined): void {
+    if (pending) KIV.permanentLocalStorage.set(PENDING_CODE, true);
+    else for (const store of storesOfSession(KIV)) store.unset(PENDING_CODE);
+    // Where nothing else can be stored, the next start would not know of the code.
+    keepFrameSession(KIV, pending ? null : KIV.getSessionid());
+    // Left behind, the time of an earlier code would spare the next sign-in its own.
+    KIV.localStorage.unset(CODE_TIME);
+    const kept = KIV.getLoginData();
+    if (kept) KIV.setLoginData({ ...kept, loginCodePending: pending });
+  }
+
+  return {
+    isLoginCodePending: () => storesOfSession(KIV).some((store) => store.has(PENDING_CODE)),
+    demandLoginCode: () => markLoginCode(true),
+    acceptLoginCode: () => markLoginCode(undefined),
+    loginCodeSentAt() {
+      const times = [...storesOfSession(KIV).map((store) => store.get(PENDING_CODE)), KIV.localStorage.get(CODE_TIME)];
+      return Math.max(0, ...times.filter((time) => typeof time === "number"));
+    },
+    noteLoginCodeSent() {
+      const now = Math.floor(getTimestamp());
+      KIV.localStorage.set(CODE_TIME, now);
+      if (KIV.isLoginCodePending()) KIV.permanentLocalStorage.set(PENDING_CODE, now);
+    },
+  };
+}
