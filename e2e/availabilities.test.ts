@@ -1,5 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
+import { givenAway } from "../platform/resources/schedule.ts";
 import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
 
 const clinic = journeys();
@@ -95,6 +96,22 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await page.getByRole("button", { name: "Search again" }).click();
     await page.waitForURL((url) => url.hash.startsWith("#search"));
   });
+});
+
+test("on a phone a doctor's days go on under the finger, also past a week without any", async () => {
+  const now = clinic.platform.clinic.wall();
+  const isAway = { resourceid: "301", areaid: "2", start: now + 6 * 86_400, end: now + 13 * 86_400 };
+  givenAway(clinic.platform.clinic).push(isAway);
+  const page = await openList("activityid=101&insuranceid=1", phone);
+  const doctor = rows(page).filter({ hasText: "Marchetti" }).filter({ hasText: "Padova" });
+  const next = doctor.getByRole("button", { name: "Next day" });
+  const height = async () => (await next.boundingBox())?.y ?? Number.NaN;
+  await next.click();
+  const before = await height();
+  await doctor.getByText("Nothing free in these days").waitFor();
+  await next.click();
+  await doctor.getByText("Thursday 19 February").waitFor();
+  expect(Math.abs((await height()) - before)).toBeLessThan(2);
 });
 
 test("a time that somebody else has just chosen is refused, and gone after an update", async () => {

@@ -58,6 +58,17 @@ export function useKeptPlace(KIV: Kiv, isDrawn = true): void {
   }, [KIV, isDrawn]);
 }
 
+/** Brings a part of a list that was drawn anew back to where it stood in the window, so many pixels from its top. */
+export function keepInPlace(KIV: Kiv, part: Element, top: number): void {
+  const now = part.getBoundingClientRect().top;
+  if (!isTallFrame(KIV)) {
+    KIV.TM.setScrollPosition(KIV.TM.getScrollPosition() + now - top);
+    return;
+  }
+  KIV.TM.resizeThisFrame();
+  KIV.TM.scrollTo(0, Math.max(1, now + window.scrollY - LEAD));
+}
+
 /** For the page that was just opened from the list. */
 export const noteOrigin = (): void => window.history.replaceState({ ...window.history.state, isFromList: true }, "");
 

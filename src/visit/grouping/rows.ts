@@ -39,6 +39,8 @@ export interface RowDay {
 
 /** A doctor, a place, or a doctor at a place, with the free times of seven days. */
 export interface WeekRow {
+  /** Tells the row from the others, the same in every week. */
+  groupKey: string;
   showResource: boolean;
   resourceid?: Id;
   resourceid_areaid?: string;
@@ -64,6 +66,12 @@ export interface WeekRow {
   days: Record<WeekDayKey, RowDay>;
   date_timestamp?: number;
 }
+
+/** The days of a week in which nothing is free. */
+export const withoutTimes = (days: WeekRow["days"]): WeekRow["days"] =>
+  Object.fromEntries(
+    weekDayKeys.map((key) => [key, { dayUi: days[key].dayUi, slots: [] }]),
+  ) as unknown as WeekRow["days"];
 
 export interface DayListSlot extends Omit<Availability, "distance"> {
   avlFormattedDate: string;

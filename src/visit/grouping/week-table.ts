@@ -83,7 +83,7 @@ const pictureAddress = (link: string) => link.replace(/^(.*\.(?:jpg|png|jpeg|gif
 const filled = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => !realEmpty(value))) as Partial<Fields>;
 
-function details(KIV: Kiv, slot: Availability): Omit<WeekRow, "days" | "showResource"> {
+function details(KIV: Kiv, slot: Availability): Omit<WeekRow, "groupKey" | "days" | "showResource"> {
   const { city, address, resourceName, machid, areaTitle, areaid, area_face_img_link } = slot;
   const { resourceid, resourceid_areaid, activityPriceInfo, activityPrice } = slot;
   const { resource_cv_link, resources_avg_review, resources_privacy_review, insurance_isHiddenPrice } = slot;
@@ -136,6 +136,7 @@ export function groupAvailabilitiesByMergerKey(
     const filledDays = Object.fromEntries(weekDayKeys.map((key) => [key, toDay(key, days.get(key), onlyFirst)]));
     const firstDay = weekDayKeys.find((key) => days.has(key));
     return {
+      groupKey: String(first[groupKey as keyof Availability]),
       ...details(KIV, first),
       showResource,
       days: filledDays as WeekRow["days"],

@@ -5,7 +5,7 @@ import { ApiStatus } from "../../core/requests/api-status.ts";
 import { t } from "../../phrases/translator.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { type WeekRow, weekDayKeys } from "../grouping/rows.ts";
+import { type WeekRow, withoutTimes } from "../grouping/rows.ts";
 import { firstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { type Availability, rowKeyFor, slotsOf } from "../slot.ts";
@@ -35,7 +35,9 @@ async function absentDoctors(KIV: Kiv, criteria: SearchCriteria, rows: readonly 
   const options = { querystring, background: true };
   const answer = await list.fetch(KIV, options).catch(() => undefined);
   if (answer?.result !== "OK") return [];
-  const shown = new Set(rows.map(({ resourceid }) => String(resourceid)));
+  const shown = new Set(
+    rows.filter(({ date_timestamp }) => date_timestamp).map(({ resourceid }) => String(resourceid)),
+  );
   return list
     .map((doctor) => doctor.get("resourceid") as Id)
     .filter((id) => !empty(id) && !shown.has(String(id)))
@@ -47,11 +49,10 @@ function previewOf(KIV: Kiv, slots: readonly Availability[], shown: WeekRow | un
   const [row] = groupAvailabilitiesByMergerKey(KIV, slots, { sortByDate: true });
   const first = firstSlot(slots);
   if (!row || !first) return null;
-  const days = weekDayKeys.map((key) => [key, { dayUi: (shown ?? row).days[key].dayUi, slots: [] }]);
   const date = formatWeekdayDayMonth(KIV, first.start_date);
   return {
     ...row,
-    days: Object.fromEntries(days) as WeekRow["days"],
+    days: withoutTimes((shown ?? row).days),
     firstAvaPreview: t("Kiv Next Free Times From", [date]),
   };
 }

@@ -2,10 +2,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { groupSolutionsByDate } from "../grouping/day-list.ts";
 import { buildAvailabilitiesHeader } from "../grouping/header.ts";
-import type { ListHeader, SlotRow } from "../grouping/rows.ts";
+import { type ListHeader, type SlotRow, type WeekRow, withoutTimes } from "../grouping/rows.ts";
 import { firstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { type Availability, type SlotAnswer, slotsOf, solutionsOf } from "../slot.ts";
-import { isRescheduling } from "./selectors.ts";
+import { currentSearch, isRescheduling } from "./selectors.ts";
 import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
 
 const WEEK_IN_SECONDS = 604_800;
@@ -40,13 +40,24 @@ export function buildRows(KIV: Kiv, state: AvailabilitiesState, answers: readonl
     canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
   const data = KIV.isAdminLoggedIn()
     ? groupSolutionsByDate(KIV, slots, onlyScored)
-    : groupAvailabilitiesByMergerKey(KIV, slots);
+    : withFollowed(groupAvailabilitiesByMergerKey(KIV, slots), state);
   return {
     data: isRescheduling(state) ? ownDoctorFirst(data, state.rescheduling.prevReservation.resourceid) : data,
     header: buildAvailabilitiesHeader(KIV, slots),
     start_date: firstSlot(slots)?.start_date,
     hasScores,
   };
+}
+
+/** Whoever reads a doctor's days one after another finds the doctor in the same place, and no other's times there. */
+function withFollowed(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
+  const followed = currentSearch(state).wanted?.followed?.row;
+  const isFollowed = (row: SlotRow) => "groupKey" in row && row.groupKey === followed?.groupKey;
+  const [first] = rows;
+  if (!followed || !first || rows.some(isFollowed)) return rows;
+  const place = Math.max(0, state.slots.data.findIndex(isFollowed));
+  const empty = { ...followed, days: withoutTimes(first.days), date_timestamp: undefined };
+  return [...rows.slice(0, place), empty, ...rows.slice(place)];
 }
 
 /** Whoever moves a visit mostly wants to keep the doctor. */

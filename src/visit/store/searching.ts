@@ -183,9 +183,10 @@ export const showWeek =
   async (dispatch, getState) => {
     const name = searchNameOf(getState().currentAvailabilitiesView);
     const { change, setAnswers, mergeAreaStates, mergeStartDates } = searches[name];
+    const { followed } = wanted;
     dispatch(change({ wanted }));
     dispatch(setSearching(true));
-    dispatch(setOpened({}));
+    dispatch(setOpened(followed ? { [followed.row.groupKey]: followed.opened } : {}));
     const answers = await request(KIV, searchOf(getState(), name), wanted);
     // Who looks at other places has agreed to them already.
     const isHeldBack = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, answers) === "ask";
@@ -241,7 +242,7 @@ export const showWeek =
     if (offersRequest) import("./naming.ts").then(({ nameWanted }) => dispatch(nameWanted(KIV)), KIV.log);
     dispatch(drawWeek(KIV, week));
     // The button that led here may stand below a long list.
-    if (page !== search.pageCounter) KIV.TM.scrollTop();
+    if (page !== search.pageCounter && !followed) KIV.TM.scrollTop();
     if (start_date) void dispatch(markConflicts(KIV, name, wanted, answers));
     else if (isHeldBack) dispatch(keepForLater(answers, search.searchParams));
     else if (name === "main" && outcome === SHOW_RESULTS && !offersRequest)

@@ -61,6 +61,8 @@ export interface WantedWeek {
   before?: string;
   /** First days of the pages that are jumped over. */
   startDatePages?: Record<number, string>;
+  /** Whose days a person reads one after another: the row stays where it is, also in a week without free times of its own. */
+  followed?: { row: WeekRow; opened: Opened };
   /** Nobody has chosen the insurance: where it has no free times, those without it are shown. */
   isPayerFilledIn?: boolean;
 }
@@ -99,6 +101,10 @@ export interface ResourcePreview {
 /** How a part of the list is shown: on phones one of its days, and whether with all its times. */
 export interface Opened {
   date?: string;
+  /** Whoever has gone back begins with the last day. */
+  isFromEnd?: boolean;
+  /** Where in the window it stood before the list was drawn anew, in pixels. */
+  top?: number;
   isExpanded: boolean;
 }
 

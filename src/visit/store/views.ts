@@ -69,15 +69,15 @@ const leaveFor =
   };
 
 export const nextWeek =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv, followed?: WantedWeek["followed"]): StoreAction<Promise<void>> =>
   (dispatch, getState) =>
-    dispatch(leaveFor(KIV, nextWeekOf(KIV, currentSearch(getState()))));
+    dispatch(leaveFor(KIV, { ...nextWeekOf(KIV, currentSearch(getState())), followed }));
 
 export const prevWeek =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv, followed?: WantedWeek["followed"]): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const week = previousWeekOf(currentSearch(getState()));
-    if (week) await dispatch(leaveFor(KIV, week));
+    if (week) await dispatch(leaveFor(KIV, { ...week, followed }));
   };
 
 export const goToDateResults =

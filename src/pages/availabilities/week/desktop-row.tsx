@@ -4,7 +4,7 @@ import { UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { type DayUi, type RowDay, type SlotEntry, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
 import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
-import { rowKey, useOpened } from "./opened.ts";
+import { useOpened } from "./opened.ts";
 import { useSlotButton } from "./slot-button.ts";
 
 /** Position of the time that a closed row cuts in half, to show that there are more. */
@@ -56,7 +56,7 @@ interface DesktopResourceRowProps {
 
 /** A doctor or a place with the free times of a week, of which a closed row shows the first ones of each day. */
 export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhole = true }: DesktopResourceRowProps) {
-  const [{ isExpanded }, setOpened] = useOpened(rowKey(row));
+  const [{ isExpanded }, setOpened] = useOpened(row.groupKey);
   const rowName = useRowName(row);
   const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF);
 

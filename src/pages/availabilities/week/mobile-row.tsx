@@ -1,20 +1,19 @@
-import { memo } from "react";
+import { memo, useLayoutEffect, useRef } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { keepInPlace } from "../../../shell/list-place.ts";
 import { type RowDay, type WeekRow, weekDayKeys } from "../../../visit/grouping/rows.ts";
 import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { RowAvatar, RowTexts, useRowName } from "../details/index.ts";
-import { rowKey, useOpened } from "./opened.ts";
+import { useOpened } from "./opened.ts";
 import { SlotGrid, SlotRows } from "./slot-grid.tsx";
 
 const daysWithSlots = (days: WeekRow["days"]): RowDay[] =>
   weekDayKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
 
 interface DaysProps {
-  days: WeekRow["days"];
-  /** Names the row. */
-  part: string;
+  row: WeekRow;
   /** Of the doctor and the place. */
   rowName: string;
 }
@@ -22,7 +21,7 @@ interface DaysProps {
 const dayName = (date: string | undefined, rowName: string) => [date, rowName].filter(Boolean).join(", ");
 
 /** All days at once, where the list has a single row. */
-const MobileDayList = ({ days, part, rowName }: DaysProps) =>
+const MobileDayList = ({ row: { days, groupKey }, rowName }: DaysProps) =>
   daysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
     <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={dayName(dateFull, rowName)}>
@@ -30,40 +29,53 @@ const MobileDayList = ({ days, part, rowName }: DaysProps) =>
         <div className="qv-week-day__name">{dayUi.name}</div>
         <div>{dayUi.date}</div>
       </div>
-      <SlotGrid slots={slots} part={`${part} ${dateFull}`} />
+      <SlotGrid slots={slots} part={`${groupKey} ${dateFull}`} />
     </div>
   ));
 
-/** One day at a time; beyond the last one lies the next week. */
-function MobileDayPager({ days, part, rowName }: DaysProps) {
+/** One day at a time; beyond the last one lies the next week, in which the doctor's days go on where they are read. */
+function MobileDayPager({ row, rowName }: DaysProps) {
   const KIV = useKiv();
   const isFirstPage = useAvailabilities(currentPage) === 1;
   const goBackAWeek = useStoreAction(prevWeek);
   const goOnAWeek = useStoreAction(nextWeek);
-  const [shown, setShown] = useOpened(part);
-  const filled = daysWithSlots(days);
+  const [shown, setShown] = useOpened(row.groupKey);
+  const pager = useRef<HTMLDivElement>(null);
+  const filled = daysWithSlots(row.days);
   // By its date: the list may be refreshed while somebody reads it.
   const found = filled.findIndex(({ start_date }) => start_date === shown.date);
-  const position = Math.max(found, 0);
+  const position = Math.max(0, found < 0 && shown.isFromEnd ? filled.length - 1 : found);
   const isExpanded = found >= 0 && shown.isExpanded;
   const day = filled[position];
-  if (!day) return null;
-
+  const date = day?.start_date ?? "";
   const isFirst = position === 0;
   const isStart = isFirst && isFirstPage;
   const show = (next: number) => setShown({ date: filled[next]?.start_date ?? "", isExpanded: false });
+  const followed = (isFromEnd: boolean) => ({
+    row,
+    opened: { date, isExpanded: false, isFromEnd, top: pager.current?.getBoundingClientRect().top },
+  });
   const goBack = () => {
     if (!isFirst) show(position - 1);
-    else if (!isStart) void goBackAWeek();
+    else if (!isStart) void goBackAWeek(followed(true));
   };
   const goOn = () => {
     if (position < filled.length - 1) show(position + 1);
-    else void goOnAWeek();
+    else void goOnAWeek(followed(false));
   };
+  useLayoutEffect(() => {
+    const { top, isFromEnd } = shown;
+    if (top === undefined || !pager.current) return;
+    keepInPlace(KIV, pager.current, top);
+    const pressed = isFromEnd ? pager.current.firstElementChild : pager.current.lastElementChild;
+    // A frame must not take the focus from the page around it.
+    if (document.hasFocus()) (pressed as HTMLElement).focus({ preventScroll: true });
+    setShown({ ...shown, top: undefined });
+  });
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
-    <div role="group" aria-label={dayName(day.dateFull, rowName)}>
-      <div className="qv-day-pager">
+    <div role="group" aria-label={dayName(day?.dateFull, rowName)}>
+      <div ref={pager} className="qv-day-pager">
         <button
           type="button"
           className="qv-week-arrow"
@@ -74,18 +86,18 @@ function MobileDayPager({ days, part, rowName }: DaysProps) {
           <UiIcon name="ChevronLeftSolid" size="medium" />
         </button>
         <div className="qv-day-pager__day" aria-live="polite">
-          {formatWeekdayDayMonth(KIV, day.start_date ?? "")}
+          {date ? formatWeekdayDayMonth(KIV, date) : t("Kiv No Times These Days")}
         </div>
         <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Day")} onClick={goOn}>
           <UiIcon name="ChevronRightSolid" size="medium" />
         </button>
       </div>
       <SlotRows
-        slots={day.slots}
+        slots={day?.slots ?? []}
         slotsPerRow={4}
         hideRowsIndex={1}
         isExpanded={isExpanded}
-        onExpand={() => setShown({ date: day.start_date ?? "", isExpanded: true })}
+        onExpand={() => setShown({ date, isExpanded: true })}
       />
     </div>
   );
@@ -103,7 +115,7 @@ export const MobileResourceRow = memo(function MobileResourceRow({ row }: { row:
           <RowTexts row={row} isMobile />
         </div>
       </div>
-      <Days days={row.days} part={rowKey(row)} rowName={rowName} />
+      <Days row={row} rowName={rowName} />
     </article>
   );
 });

@@ -1,7 +1,4 @@
-import type { WeekRow } from "../../../visit/grouping/rows.ts";
 import { type Opened, openInList, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
-
-export const rowKey = ({ resourceid, areaid }: WeekRow): string => `${resourceid} ${areaid}`;
 
 const CLOSED: Opened = { isExpanded: false };
 

@@ -3,10 +3,10 @@ import { keptListPlace } from "../../../shell/list-place.ts";
 
 /**
  * False until what is drawn first has been seen; whatever lies out of sight is drawn then, while the patient reads. Whoever
- * comes back to a place further down needs the whole list at once.
+ * goes on at a place further down needs the whole list at once.
  */
-export function useSecondFrame(): boolean {
-  const [isDue, setDue] = useState(() => keptListPlace().y > 0);
+export function useSecondFrame(isFurtherDown = false): boolean {
+  const [isDue, setDue] = useState(() => isFurtherDown || keptListPlace().y > 0);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const frame = requestAnimationFrame(() => {

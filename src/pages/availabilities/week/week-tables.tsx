@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { ListHeader, WeekRow } from "../../../visit/grouping/rows.ts";
+import { currentSearch, useAvailabilities } from "../../../visit/store/index.ts";
 import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
 import { ResourceNextAvailabilitiesList } from "../next/resource-next-availabilities.tsx";
 import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
 import { DesktopResourceRow } from "./desktop-row.tsx";
 import { MobileResourceRow } from "./mobile-row.tsx";
-import { rowKey } from "./opened.ts";
 import { useSecondFrame } from "./second-frame.ts";
 import { WeekChooser, WeekNavigationButtons } from "./week-navigation.tsx";
 
@@ -20,12 +20,13 @@ const FIRST_ROWS = { desktop: 4, mobile: 3 };
 function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
   const isWhole = useSecondFrame();
   const rows = isWhole ? data : data.slice(0, FIRST_ROWS.desktop);
-  return rows.map((row) => <DesktopResourceRow key={rowKey(row)} row={row} isWhole={isWhole} />);
+  return rows.map((row) => <DesktopResourceRow key={row.groupKey} row={row} isWhole={isWhole} />);
 }
 
 function MobileRows({ data }: Pick<WeekTableProps, "data">) {
-  const rows = useSecondFrame() ? data : data.slice(0, FIRST_ROWS.mobile);
-  return rows.map((row) => <MobileResourceRow key={rowKey(row)} row={row} />);
+  const isFollowed = useAvailabilities((state) => Boolean(currentSearch(state).wanted?.followed));
+  const rows = useSecondFrame(isFollowed) ? data : data.slice(0, FIRST_ROWS.mobile);
+  return rows.map((row) => <MobileResourceRow key={row.groupKey} row={row} />);
 }
 
 const TableHeader = ({ header, children }: { header: ListHeader; children: ReactNode }) => (
