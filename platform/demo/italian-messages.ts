@@ -148,8 +148,8 @@ export const messages: Record<string, string> = {
   "We could not find this document. Please ask for a new link.":
     "Non abbiamo trovato questo documento. Chieda un nuovo link.",
   "We could not make this link for you.": "Non siamo riusciti a creare questo link.",
-  "You cannot open this health record.": "Non può aprire questa cartella clinica.",
-  "Your health record is open for 30 minutes.": "La sua cartella clinica è aperta per 30 minuti.",
+  "You cannot open this health record.": "Non può aprire questo dossier sanitario.",
+  "Your health record is open for 30 minutes.": "Il suo dossier sanitario è aperto per 30 minuti.",
   "Your link is ready.": "Il suo link è pronto.",
   "We found no result for this code and ID number. Please check both.":
     "Non abbiamo trovato referti con questo codice e numero di documento. Controlli entrambi.",

@@ -54,7 +54,7 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
       </div>
       <div className="ui-comparison__row">
         <UiButton type="light" onClick={onClick} e2eid={`${hook}-slot-select`}>
-          {t("Select")}
+          {t("Choose")}
         </UiButton>
       </div>
     </UiCard>
