@@ -10,7 +10,7 @@ import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection, wishTitle } from "../criteria/items.ts";
 import { isAnswered } from "../criteria/keys.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
-import { isSuggested } from "../criteria/wizard.ts";
+import { isLastPlace, isSuggested } from "../criteria/wizard.ts";
 import { CriterionSelector } from "../lists/criterion-selector.tsx";
 import { DateAnswers } from "../lists/date-answers.tsx";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -34,18 +34,22 @@ export function CriterionCard({ criterion, children, onAddress }: CriterionCardP
   const { name, hasFetched, combinedCriteria } = criterion;
   const asked = combinedCriteria.length > 0 ? combinedCriteria : [criterion];
   const isEmpty = asked.every(({ data }) => !data?.length);
+  const isBlocked = isCriterionBlocked(criterion, settings);
   return (
     <section className="criterion-card" data-criterion={name} tabIndex={-1}>
       {!hasFetched ? (
         <CriterionLoaderCard criterion={criterion} />
       ) : isEmpty ? (
         <CriterionEmptyCard criterion={criterion} />
-      ) : isCriterionBlocked(criterion, settings) ? (
+      ) : isBlocked ? (
         <div className="criterion-card__row" data-e2eid={`criterion-${name}-${chosenId(criterion)}-blocked`}>
           <Question criterion={criterion} />
         </div>
       ) : (
         <OpenableCard criterion={criterion} onAddress={onAddress} />
+      )}
+      {hasFetched && !isBlocked && isLastPlace(criterion, settings) && (
+        <p className="criterion-card__missed">{t("Kiv Search Last Place")}</p>
       )}
       {hasFetched && <Missed criterion={criterion} />}
       {hasFetched && <Description criterion={criterion} />}

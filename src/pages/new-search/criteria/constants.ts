@@ -6,6 +6,9 @@ export const CRITERION_ADDRESS_AREA = "CRITERION_ADDRESS_AREA";
 export const CRITERION_PRESELECTED_INSURANCE = "CRITERION_PRESELECTED_INSURANCE";
 export const CRITERION_PRESELECTED_RESOURCE = "CRITERION_PRESELECTED_RESOURCE";
 
+/** Field that the search adds to a doctor's record: the title of the place of the last visit, where that doctor is not. */
+export const ELSEWHERE_THAN = "elsewhereThan";
+
 export const SINGLE_CRITERION = "SINGLE_CRITERION";
 export const DOUBLE_CRITERION = "DOUBLE_CRITERION";
 /** Kind and name of the one box that searches two criteria. */

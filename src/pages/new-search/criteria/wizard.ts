@@ -39,6 +39,13 @@ export const isSuggested = (criterion: Criterion, { lastArea }: Pick<SearchSetti
   lastArea !== undefined &&
   String(waitingFields(criterion).areaid ?? "") === String(lastArea.areaid ?? "");
 
+/** The page has answered so by itself: nobody has chosen the place of the last visit. */
+export const isLastPlace = (criterion: Criterion, settings: Pick<SearchSettings, "lastArea">): boolean => {
+  const { autoSelect, selected, cart } = criterion;
+  const prevSelection = selected ?? { type: "CART" as const, values: cart };
+  return autoSelect && isSuggested({ ...criterion, selected: null, cart: [], prevSelection }, settings);
+};
+
 /** The doctor and the place that hidden questions would show, by the search's own names. */
 export const wishesBehind = (criteria: readonly Criterion[], settings: SearchSettings): Record<string, unknown> =>
   Object.assign(

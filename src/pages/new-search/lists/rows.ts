@@ -1,6 +1,6 @@
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { CRITERION_SUBDATA_NO_SELECTION, DOUBLE_CRITERION } from "../criteria/constants.ts";
+import { CRITERION_SUBDATA_NO_SELECTION, DOUBLE_CRITERION, ELSEWHERE_THAN } from "../criteria/constants.ts";
 import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "../criteria/filters.ts";
 import { hasPlans, planTag } from "../criteria/insurance-groups.ts";
 import { pairTitle } from "../criteria/items.ts";
@@ -70,6 +70,16 @@ function isSame({ selected, cart }: Criterion, selection: Selection): boolean {
 }
 
 const isSearching = (text: string) => text.trim() !== "";
+
+/** Doctors who are not at the place of the last visit stand below a heading that says so. */
+function headElsewhere(rows: Row[]): Row[] {
+  const first = rows.findIndex(({ item }) => item.raw?.[ELSEWHERE_THAN]);
+  const place = rows[first]?.item.raw?.[ELSEWHERE_THAN];
+  if (!place) return rows;
+  const title = t("Kiv Search Not At Place", [place]);
+  const heading: Row = { key: "elsewhere", kind: "title", title, item: { id: "elsewhere", title }, isChosen: false };
+  return [...rows.slice(0, first), heading, ...rows.slice(first)];
+}
 
 /** A question's list of answers, as it is searched and opened. */
 export function answerList(criterion: Criterion, settings: SearchSettings) {
@@ -147,9 +157,9 @@ export function answerList(criterion: Criterion, settings: SearchSettings) {
 
     /** The lines for what has been typed and opened. */
     rows(text = "", open: Item[] = []): Row[] {
-      if (isOpenWide || isSearching(text)) return openWide(text);
+      if (isOpenWide || isSearching(text)) return headElsewhere(openWide(text));
       const level = open.at(-1);
-      return (level ? childrenOf(level) : tree).map(entryRow(open));
+      return headElsewhere((level ? childrenOf(level) : tree).map(entryRow(open)));
     },
   };
 }

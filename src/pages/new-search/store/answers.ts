@@ -1,9 +1,10 @@
 import { isDeclined } from "../criteria/auto-choice.ts";
-import { BUNDLE_CART, COMBINED_CRITERION } from "../criteria/constants.ts";
+import { BUNDLE_CART, COMBINED_CRITERION, ELSEWHERE_THAN } from "../criteria/constants.ts";
 import { noSelectionItem, pairTitle, placeholderTitle } from "../criteria/items.ts";
 import { findCriterion, hasSeveralServices, locationIn, positionOf } from "../criteria/keys.ts";
 import { type Criterion, type CriterionName, type Item, isPair, type Selection } from "../criteria/types.ts";
 import { visibilityChanges } from "../criteria/visibility.ts";
+import { isLastPlace } from "../criteria/wizard.ts";
 import { updateSearchObjectFromCriteria } from "./route.ts";
 import type { Search } from "./search.ts";
 
@@ -35,6 +36,13 @@ export function clearCriterion(search: Search, name: CriterionName): void {
   if (!criterion) return;
   clear(search, criterion);
   applyBookabilityVisibility(search, name, noSelectionItem(""));
+}
+
+/** Whoever wants a doctor of another place has never chosen that of the last visit. */
+export function leaveLastPlace(search: Search, selection: Selection): void {
+  const place = locationIn(search.getState().criteria);
+  const isElsewhere = !isPair(selection) && selection.raw?.[ELSEWHERE_THAN];
+  if (place && isElsewhere && isLastPlace(place, search.settings)) clearCriterion(search, place.name);
 }
 
 /** Several services can only be found at a place that the patient names, where places are asked for after them. */
@@ -87,6 +95,7 @@ export function resetLaterCriteria(search: Search, name: CriterionName): void {
 
 /** The page's own answer, when there is only one, or when the person has given it before. */
 export function autoSelectCriterion(search: Search, name: CriterionName, selected: Selection): void {
+  leaveLastPlace(search, selected);
   applyBookabilityVisibility(search, name, selected);
   search.dispatch({ type: "AUTO_SELECT", name, selected, selectedTitle: titleOf(selected) });
   updateSearchObjectFromCriteria(search);

@@ -15,7 +15,7 @@ import {
   withoutSingleActivity,
 } from "../criteria/keys.ts";
 import { waitingFields } from "../criteria/search-fields.ts";
-import type { Criterion, Entity } from "../criteria/types.ts";
+import type { Criterion, CriterionName, Entity } from "../criteria/types.ts";
 import { isSuggested } from "../criteria/wizard.ts";
 import type { Search } from "./search.ts";
 
@@ -54,8 +54,9 @@ const BEGINNINGS = [
   "resource_consumerid",
 ];
 
-/** Whoever has begun at a place is offered what it has, although the place itself is asked for later. */
-function begunAt({ getState, settings }: Search, { name }: Criterion): Query {
+/** Whoever has begun at a place is offered what it has, until the place itself is asked for. */
+export function begunAt({ getState, settings, beginsAtPlace }: Search, name: CriterionName): Query {
+  if (!beginsAtPlace) return {};
   const { criteria, originalQuery } = getState();
   const place = locationIn(criteria);
   const hasOther = BEGINNINGS.some((field) => !realEmpty(originalQuery.querystring[field]));
@@ -76,7 +77,7 @@ export function oneLevelQuery(search: Search, criterion: Criterion): Query {
     const none = { activityTitle: null, typologyTitle: null, typologyid: null };
     query = { ...query, ...none, activityid: nominal, all_activityids: null, all_typologyids: null };
   }
-  query = { ...placed(search, query, name === "areas"), ...begunAt(search, criterion), ...fixedInsurance(search) };
+  query = { ...placed(search, query, name === "areas"), ...begunAt(search, name), ...fixedInsurance(search) };
   return {
     ...forCart(search, criterion, query),
     ...(!criterion.overwriteAPI && additionalFetchParams[name as Entity]),
@@ -94,7 +95,7 @@ export function levelQuery(search: Search, criterion: Criterion, entity: Entity)
   };
   const complete = {
     ...placed(search, query, isGroupedLocation(name)),
-    ...begunAt(search, criterion),
+    ...begunAt(search, name),
     ...(isServices && search.settings.includesBundles && { includeBundles: 1 }),
     ...fixedInsurance(search),
   };

@@ -1,12 +1,16 @@
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { omitKeys } from "../../../utilities/record-keys.ts";
+import { questions } from "../../../visit/answers.ts";
 import { isPrescribed } from "../../../visit/payer.ts";
 import { isForAccountOwner } from "../../../visit/visit.ts";
 import { suggestPrescribed } from "../criteria/auto-choice.ts";
-import { DOUBLE_CRITERION } from "../criteria/constants.ts";
+import { DOUBLE_CRITERION, ELSEWHERE_THAN } from "../criteria/constants.ts";
 import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
 import { criterionItems, groupedItems, preselectedResourceItem } from "../criteria/items.ts";
-import { findCriterion, idKeyLogic } from "../criteria/keys.ts";
+import { findCriterion, idKeyLogic, locationIn } from "../criteria/keys.ts";
 import { type Criterion, type Entity, type Item, isPair, type PlatformRecord } from "../criteria/types.ts";
+import { isLastPlace } from "../criteria/wizard.ts";
 import {
   fetchCatalogueList,
   fetchDistinctResources,
@@ -18,6 +22,8 @@ import {
 import { levelQuery, oneLevelQuery } from "./list-queries.ts";
 import { remembered } from "./route.ts";
 import type { Search } from "./search.ts";
+
+type Query = Record<string, unknown>;
 
 export interface CriterionList {
   response: PlatformRecord[];
@@ -39,13 +45,37 @@ async function firstDay({ KIV, settings }: Search): Promise<ListAnswer> {
   return { records: [{ start_date: day || formatTodayInstanceDate(KIV) }], error: null };
 }
 
+/**
+ * The place of the last visit, which nobody has chosen, hides no doctor: those of other places follow. The address that
+ * opened the app may hold on to the same place, where there are no others.
+ */
+async function doctors(search: Search, query: Query, ask: (query: Query) => Promise<ListAnswer>): Promise<ListAnswer> {
+  const { KIV, settings, getState } = search;
+  const { criteria, originalQuery } = getState();
+  const place = locationIn(criteria);
+  const isFixed = [KIV.querystring, originalQuery.forceQuerystring].some(({ areaid }) => !empty(areaid));
+  if (!place || isFixed || !isLastPlace(place, settings)) return ask(query);
+  const [here, all] = await Promise.all([ask(query), ask(omitKeys(query, questions.place))]);
+  const { selected, cart } = place;
+  const { title } = (isPair(selected) ? selected.subItem : cart[0]) ?? {};
+  const id = idKeyLogic("resources", findCriterion(criteria, "resources")?.keys ?? []);
+  const isHere = (doctor: PlatformRecord) => here.records.some((one) => String(one[id]) === String(doctor[id]));
+  const others = all.records.filter((doctor) => !isHere(doctor));
+  return { ...here, records: [...here.records, ...others.map((one) => ({ ...one, [ELSEWHERE_THAN]: title }))] };
+}
+
 function oneLevelRecords(search: Search, criterion: Criterion): Promise<ListAnswer> {
   const { name, keys, overwriteAPI, staticData } = criterion;
   if (staticData) return Promise.resolve({ records: staticData, error: null });
   if (name === "dates") return firstDay(search);
+  const ask = (query: Query) =>
+    orFailed(
+      overwriteAPI
+        ? fetchDistinctResources(search.KIV, { ...query, group_by: idKeyLogic(name, keys) })
+        : fetchCatalogueList(search.KIV, name as Entity, query),
+    );
   const query = oneLevelQuery(search, criterion);
-  if (!overwriteAPI) return orFailed(fetchCatalogueList(search.KIV, name as Entity, query));
-  return orFailed(fetchDistinctResources(search.KIV, { ...query, group_by: idKeyLogic(name, keys) }));
+  return name === "resources" ? doctors(search, query, ask) : ask(query);
 }
 
 /** The doctor of the patient's last appointment in the chosen group of services, when the list has him. */
@@ -63,7 +93,7 @@ async function lastDoctor(
   const byConsumerid = settings.resourcesGroupedBy === "resource_consumerid";
   const visit = await fetchLastVisit(KIV, settings.lastResourceOf, group.id, byConsumerid).catch(() => undefined);
   const ids = (byConsumerid ? (visit?.resources_consumerids ?? []) : [visit?.resourceid]).map(String);
-  const doctor = doctors.find(({ id, raw }) => raw && ids.includes(id));
+  const doctor = doctors.find(({ id, raw }) => raw && !raw[ELSEWHERE_THAN] && ids.includes(id));
   return doctor && preselectedResourceItem(doctor, byConsumerid);
 }
 

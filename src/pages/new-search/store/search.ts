@@ -25,6 +25,8 @@ export interface Search {
   selectedPatientAddress: string | null;
   /** An operator wants to type an address in place of the box for two questions; the address field takes it, once. */
   opensAddress: boolean;
+  /** What the place of the address has is offered first, until that place has its question, where it can be changed. */
+  beginsAtPlace: boolean;
   /** Called when the search has changed: what is asked for the old one is out of date. */
   readonly overtaken: Set<() => void>;
   /** The page has gone: no answer may change anything any more. */
@@ -73,7 +75,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   forgetLastSearch(KIV);
   changeVisit(KIV, { several: undefined });
   for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
-  const settings = readSearchSettings(KIV);
+  const read = readSearchSettings(KIV);
   const searched = withoutAsked(readQuery(querystring), takeAsked(KIV));
   const [query, forced] = [takeProposal(KIV, followAsWish(KIV, searched)), readQuery(forceQuerystring)];
   const fixed = Object.fromEntries(
@@ -82,9 +84,10 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   const prefilters = lowerCase({ ...KIV.querystring, ...forced, ...fixed });
   const own = lowerCase(query);
   const isOwn = isForAccountOwner(KIV, prefilters.userid);
+  const settings: SearchSettings = { ...read, lastArea: isOwn ? read.lastArea : undefined };
   const wishes: Wishes = {
     ...withOfferedInsurance(KIV, own, prefilters),
-    ...(isOwn && lastPlace(settings, own, prefilters)),
+    ...lastPlace(settings, own, prefilters),
   };
   if (Array.isArray(wishes.areaid) && !settings.allowsSeveralAreas) wishes.areaid = wishes.areaid.slice(0, 1);
   if (empty(wishes.latitude) || empty(wishes.longitude) || empty(wishes.searchByAddress)) keepLastAddress(KIV, {});
@@ -111,6 +114,8 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
     searchObject,
     selectedPatientAddress: empty(query.selectedPatientAddress) ? null : String(query.selectedPatientAddress),
     opensAddress: false,
+    // Staff's patients bring along where they mostly go.
+    beginsAtPlace: !settings.isOperator || empty(prefilters.userid),
     overtaken: new Set(),
     isClosed: false,
     isWaitingForPatient: () => settings.selectsPatientFirst && !store.getState().searchPatient.selectedUser,

@@ -9,6 +9,7 @@ import {
   clear,
   clearCriterion,
   emptyCart,
+  leaveLastPlace,
   resetLaterCriteria,
   titleOf,
 } from "./answers.ts";
@@ -38,6 +39,7 @@ export function selectCriterion(
   leaveLatestRequest(search.KIV);
   AnalyticsSender.send(analyticsEvents.CRITERION_CHOSEN, { [name]: selectedTitle });
   if (name === "activities") emptyCart(search);
+  leaveLastPlace(search, selection);
   if (isNoSelection(selection)) clear(search, criterion);
   else if (name === "areas" && !isPair(selection)) {
     search.dispatch({ type: "INSERT_IN_CRITERION_CART", name, values: selection, insideCart: insideCriterionCart });
