@@ -43,6 +43,7 @@ test.each(sizes)("on %s a typed prescription leads to its services", async (_, s
   await hook(page, "prescription-verify").click();
   await page.getByText("We found no services for this prescription").waitFor();
   await page.getByRole("textbox", { name: "Prescription code" }).fill(code);
+  await page.reload();
   await hook(page, "prescription-verify").click();
   await expectPrescribed(page);
   await page.getByRole("option", { name: "Electrocardiogram" }).click();

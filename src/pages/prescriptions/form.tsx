@@ -4,6 +4,7 @@ import { UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import { withServices } from "../../records/prescription-services.ts";
+import { typedPrescription } from "../../records/typed-prescription.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { plainCode } from "../../utilities/text.ts";
 import type { VisitFields } from "../../visit/answers.ts";
@@ -52,11 +53,16 @@ interface RequestFormProps {
 
 export function RequestForm({ person, onFound }: RequestFormProps) {
   const KIV = useKiv();
-  const [typed, setTyped] = useState<Typed>({ kind: ELECTRONIC, code: "", idnumber: "", priority: "" });
+  const kept = typedPrescription(KIV, person.userid);
+  const [typed, setTyped] = useState<Typed>(() => ({ kind: ELECTRONIC, priority: "", ...kept.read() }));
   const [isSending, setSending] = useState(false);
   const hasPriorities = !KIV.config.isPrescriptionPriorityConvenzionato();
-  const change = (field: keyof Typed) => (event: { target: { value: string } }) =>
-    setTyped({ ...typed, [field]: event.target.value });
+  const change =
+    (field: keyof Typed) =>
+    ({ target: { value } }: { target: { value: string } }) => {
+      setTyped({ ...typed, [field]: value });
+      if (field === "code" || field === "idnumber") kept.keep({ [field]: value });
+    };
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -82,8 +88,12 @@ export function RequestForm({ person, onFound }: RequestFormProps) {
     const answer = await findPrescribed(KIV, search);
     setSending(false);
     if (KIV.getCurrentPage() !== "prescriptions" || !answer) return;
-    if (answer.result !== "OK") KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
-    else onFound(withServices(search, answer));
+    if (answer.result !== "OK") {
+      KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
+      return;
+    }
+    kept.forget();
+    onFound(withServices(search, answer));
   };
 
   return (

@@ -25,6 +25,8 @@ test("a prescription that was put away stays away, whatever the platform still s
         answer = resolve;
       }),
     getCurrentPage: () => "prescriptions",
+    isAdminLoggedIn: () => false,
+    isKioskKiv: () => false,
   });
   render(<KivProvider value={KIV}>{prescriptionsPage({})}</KivProvider>);
   fireEvent.click(screen.getByRole("button", { name: "Use another prescription" }));

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useWindowForm } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBooked, keptPrescription } from "../../../records/prescription-search.ts";
+import { type TypedPrescription, typedPrescription } from "../../../records/typed-prescription.ts";
 import { plainCode } from "../../../utilities/text.ts";
 import type { PrescriptionFlow } from "../criteria/wizard.ts";
 import { useSearch } from "../store/context.ts";
@@ -15,9 +16,10 @@ import "./prescription.css";
 export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
   const search = useSearch();
   const isMobile = useWindowForm();
-  const [isTyping, setTyping] = useState(false);
-  const [code, setCode] = useState("");
-  const [idnumber, setIdnumber] = useState("");
+  const kept = typedPrescription(search.KIV, search.searchObject.get("userid"));
+  const [typed, setTyped] = useState(kept.read);
+  const { code, idnumber } = typed;
+  const [isTyping, setTyping] = useState(code !== "" || idnumber !== "");
   const [isWaiting, setWaiting] = useState(false);
   const isComplete = code.trim() !== "" && idnumber.trim() !== "";
 
@@ -28,6 +30,11 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     },
     [],
   );
+
+  const type = (change: Partial<TypedPrescription>) => {
+    setTyped({ ...typed, ...change });
+    kept.keep(change);
+  };
 
   const verify = async () => {
     if (isWaiting || !isComplete) return;
@@ -65,7 +72,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
             icon="FilePrescriptionLight"
             placeholder={t("KIV Prescription Code")}
             value={code}
-            onChange={setCode}
+            onChange={(value) => type({ code: value })}
             keySubmit={() => void verify()}
             disabled={isWaiting}
             e2eid="prescription-code"
@@ -74,7 +81,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
             icon="IdCardLight"
             placeholder={t("Idnumber")}
             value={idnumber}
-            onChange={setIdnumber}
+            onChange={(value) => type({ idnumber: value })}
             keySubmit={() => void verify()}
             disabled={isWaiting}
             e2eid="prescription-idnumber"

@@ -1,15 +1,19 @@
 import { useId } from "react";
 import { UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { typedPrescription } from "../../../records/typed-prescription.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
 import "./prescription.css";
 
 /** Whoever has a prescription begins with its code. */
 export function PrescriptionSearchQuestion() {
-  const { dispatch } = useSearch();
+  const { KIV, dispatch, searchObject } = useSearch();
   const isOpen = useSearchState((state) => state.ui.prescriptionFormOpen);
   const id = useId();
-  const answer = (state: boolean) => dispatch({ type: "UI_PRESCRIPTION_FORM_VISIBILITY", state });
+  const answer = (state: boolean) => {
+    typedPrescription(KIV, searchObject.get("userid")).keep({ isPutAside: !state });
+    dispatch({ type: "UI_PRESCRIPTION_FORM_VISIBILITY", state });
+  };
   return (
     <fieldset className="prescription-question" aria-labelledby={id}>
       <span id={id}>{t("KIV Open Search Form By Prescription")}</span>

@@ -37,6 +37,8 @@ it.each([
   const KIV = fakeKiv({
     localStorage: windowStore(),
     isLoggedIn: () => false,
+    isAdminLoggedIn: () => false,
+    isKioskKiv: () => false,
     ajaxRest: async () => ({ result: "OK", return: { results: services } }),
     ajax: async () => {
       if (!first) throw undefined;

@@ -3,6 +3,7 @@ import { t } from "../../../phrases/translator.ts";
 import { prescribedPatient } from "../../../records/prescribed-patient.ts";
 import { isBooked, keepFoundPrescription, type PrescriptionSearch } from "../../../records/prescription-search.ts";
 import { rereadPrescribed } from "../../../records/prescription-services.ts";
+import { typedPrescription } from "../../../records/typed-prescription.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
 import { routeForSamePerson } from "../../../visit/visit.ts";
@@ -40,6 +41,7 @@ export function startPrescriptionSearch(
   idnumber: string,
   flow: PrescriptionFlow,
 ): void {
+  typedPrescription(search.KIV, search.searchObject.get("userid")).forget();
   keepFoundPrescription(search.KIV, covered);
   if (covered?.activities?.some(isBooked)) {
     showRest(search);

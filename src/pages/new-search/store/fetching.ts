@@ -2,7 +2,7 @@ import { realEmpty } from "../../../utilities/emptiness.ts";
 import { chooseAreas, chooseEntry, choosePair, wantedServices } from "../criteria/auto-choice.ts";
 import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection } from "../criteria/items.ts";
-import { findCriterion, isAnswered, isLocation, positionOf } from "../criteria/keys.ts";
+import { findCriterion, isAnswered, isLocation } from "../criteria/keys.ts";
 import { answersWish } from "../criteria/search-fields.ts";
 import { type Criterion, type CriterionName, isPair, isWantedAreas } from "../criteria/types.ts";
 import { visibleWizardCriteria } from "../criteria/wizard.ts";
@@ -77,21 +77,6 @@ export function forgetWishes({ dispatch }: Search, name: CriterionName): void {
   dispatch({ type: "CLEAR_PREV_SELECTION_BUNDLE", name });
 }
 
-/** What the place of the address does not have is offered, too, as soon as the place can be changed. */
-async function offerOtherPlaces(search: Search, name: CriterionName): Promise<void> {
-  const { dispatch, getState } = search;
-  const { criteria } = getState();
-  const earlier = criteria.slice(0, positionOf(criteria, name)).filter(({ hasFetched }) => hasFetched);
-  const widen = async (criterion: Criterion) => {
-    const { response, data, error, groups } = await fetchCriterionList(search, criterion);
-    const now = findCriterion(getState().criteria, criterion.name);
-    if (error || search.isClosed || !now?.hasFetched || now.response !== criterion.response) return;
-    if (groups) dispatch({ type: "SET_SPECIAL_DATA", name: criterion.name, specialData: groups });
-    dispatch({ type: "RECEIVE_RESPONSE", name: criterion.name, response, data });
-  };
-  await Promise.all(earlier.map(widen));
-}
-
 async function receive(search: Search, { name }: Criterion, lists: CriterionList[]): Promise<void> {
   const { dispatch, getState } = search;
   const criterion = findCriterion(getState().criteria, name);
@@ -107,15 +92,16 @@ async function receive(search: Search, { name }: Criterion, lists: CriterionList
   // A list that failed to come says nothing about the wish, which the next attempt may fulfil.
   if (!error) {
     const before = snapshot(search);
-    const hasBegunHere = isLocation(name) && !realEmpty(begunAt(search, "activities"));
-    if (isLocation(name)) search.beginsAtPlace = false;
+    if (isLocation(name)) {
+      search.isNarrowed ||= !realEmpty(begunAt(search, "activities"));
+      search.beginsAtPlace = false;
+    }
     // Odd data must not keep the person from answering.
     await choose(search, criterion, list).catch(search.KIV.log);
     noteOwnAnswer(search, { ...criterion, prevSelection: criterion.prevSelection ?? list.suggested ?? null });
     forgetWishes(search, name);
     if (name === "activities") void nameMissedServices(search).catch(search.KIV.log);
     if (snapshot(search) !== before) resetLaterCriteria(search, name);
-    if (hasBegunHere) void offerOtherPlaces(search, name).catch(search.KIV.log);
   }
   dispatch({ type: "FETCH_FINISHED", name });
 }

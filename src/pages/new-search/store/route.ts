@@ -55,15 +55,18 @@ export function noteAnswers({ KIV, getState }: Search): void {
 
 export const snapshot = ({ searchObject }: Search): string => JSON.stringify(searchObject.toJSON());
 
-/** Rebuilds the search from the answers, cart and bundle included, and writes it into the route. */
-export function updateSearchObjectFromCriteria(search: Search): void {
+/**
+ * Rebuilds the search from the answers, cart and bundle included, and writes it into the route. `asksAnew`: the page is
+ * built again from there.
+ */
+export function updateSearchObjectFromCriteria(search: Search, asksAnew = false): void {
   const { KIV, searchObject } = search;
   const state = search.getState();
   const before = snapshot(search);
   const carried = carriedFields.map((name) => [name, searchObject.get(name)]).filter(([, value]) => !realEmpty(value));
   const prefilters = { ...KIV.querystring, ...state.originalQuery.forceQuerystring };
   searchObject.resetAndLoad({ ...answersToSearchFields(state), ...Object.fromEntries(carried) }, prefilters);
-  navigateToSearchQuery(search);
   noteAnswers(search);
+  navigateToSearchQuery(search, asksAnew);
   if (snapshot(search) !== before) for (const tell of [...search.overtaken]) tell();
 }

@@ -1,16 +1,18 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import { SearchObject } from "../../../records/search-object.ts";
+import { typedPrescription } from "../../../records/typed-prescription.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseNestedQuery } from "../../../utilities/nested-query.ts";
 import { forgetLastSearch } from "../../../visit/last-search.ts";
-import { withOfferedInsurance } from "../../../visit/payer.ts";
+import { isPrescribed, withOfferedInsurance } from "../../../visit/payer.ts";
 import { takeProposal } from "../../../visit/proposed-days.ts";
 import { changeVisit, followAsWish, isForAccountOwner } from "../../../visit/visit.ts";
 import { arrangeCriteria } from "../criteria/build.ts";
 import type { Wishes } from "../criteria/preselection.ts";
 import { readSearchSettings, type SearchSettings } from "../criteria/settings.ts";
-import type { AddressOfArea } from "../criteria/types.ts";
+import type { AddressOfArea, Criterion } from "../criteria/types.ts";
+import { derivePrescriptionFlow } from "../criteria/wizard.ts";
 import { takeAsked, withoutAsked } from "../deferred/rest.ts";
 import { type CriteriaSearchState, criteriaSearchReducer, type SearchAction } from "./state.ts";
 
@@ -27,6 +29,8 @@ export interface Search {
   opensAddress: boolean;
   /** What the place of the address has is offered first, until that place has its question, where it can be changed. */
   beginsAtPlace: boolean;
+  /** The questions before it offer nothing else: they are asked anew for another place. */
+  isNarrowed: boolean;
   /** Called when the search has changed: what is asked for the old one is out of date. */
   readonly overtaken: Set<() => void>;
   /** The page has gone: no answer may change anything any more. */
@@ -70,6 +74,16 @@ function lastPlace({ lastArea, locationName }: SearchSettings, wishes: Wishes, p
 /** Kept through every answer, although no criterion asks for them. */
 const fixedByRoute = ["userid", "priority", "prescription_code", "user_idnumber", "cache_group"];
 
+/** Half a code was typed, and nothing else has been gone on with since. */
+function isTypingPrescription(KIV: Kiv, searchObject: SearchObject, criteria: Criterion[]): boolean {
+  const search = searchObject.toJSON();
+  const isAsked = KIV.config.isSearchByPrescriptionCodeEnabled() && !isPrescribed(KIV, search);
+  const flow = derivePrescriptionFlow(criteria, String(search.prescription_code ?? ""), isAsked);
+  if (!flow.prescriptionFormSelectorVisible) return false;
+  const { code, idnumber, isPutAside } = typedPrescription(KIV, search.userid).read();
+  return Boolean(code || idnumber) && !isPutAside;
+}
+
 /** A new search, as the route describes it. */
 export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
   forgetLastSearch(KIV);
@@ -104,7 +118,12 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   if (combinedEntity) searchObject.set({ combinedEntity });
 
   const store = StoreFactory<CriteriaSearchState>(
-    { originalQuery: { querystring: query, forceQuerystring: forced }, criteria, criteriaSkeleton },
+    {
+      originalQuery: { querystring: query, forceQuerystring: forced },
+      criteria,
+      criteriaSkeleton,
+      ui: { areaPositionDialogOpen: false, prescriptionFormOpen: isTypingPrescription(KIV, searchObject, criteria) },
+    },
     criteriaSearchReducer,
   );
   return {
@@ -116,6 +135,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
     opensAddress: false,
     // Staff's patients bring along where they mostly go.
     beginsAtPlace: !settings.isOperator || empty(prefilters.userid),
+    isNarrowed: false,
     overtaken: new Set(),
     isClosed: false,
     isWaitingForPatient: () => settings.selectsPatientFirst && !store.getState().searchPatient.selectedUser,

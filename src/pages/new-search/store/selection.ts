@@ -2,7 +2,7 @@ import { AnalyticsSender, analyticsEvents } from "../../../core/device/analytics
 import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { isNoSelection, isPositionOrAddress, noSelectionItem } from "../criteria/items.ts";
-import { findCriterion, positionOf, reinsertionIndex } from "../criteria/keys.ts";
+import { findCriterion, isLocation, positionOf, reinsertionIndex } from "../criteria/keys.ts";
 import { type Criterion, type CriterionName, type Item, isPair, type Selection } from "../criteria/types.ts";
 import {
   applyBookabilityVisibility,
@@ -49,7 +49,7 @@ export function selectCriterion(
     search.dispatch({ type: "SELECT", name, selected: selection, selectedTitle });
   }
   resetLaterCriteria(search, name);
-  updateSearchObjectFromCriteria(search);
+  updateSearchObjectFromCriteria(search, isLocation(name) && search.isNarrowed);
 }
 
 /** Takes a place out of those chosen. */

@@ -270,6 +270,43 @@ it("offers what there is at the place where somebody begins, and everything to w
   }
 });
 
+it("asks no question for a place that was put aside since", async () => {
+  const { open, asked } = clinic();
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  page.choose("areas", "5");
+  page.choose("activities", "102");
+  await page.settle();
+  expect(asked.findLast(({ path }) => path === "insurances")?.query).toMatchObject({ activityid: "102" });
+  expect(asked.filter(({ path, query }) => path === "insurances" && query.areaid)).toEqual([]);
+  expect(page.answers().areas).toBe("Borgo");
+});
+
+it("hides no doctor for the place of the last visit, which gives way to one of another place", async () => {
+  const [rossi] = catalogue.resources ?? [];
+  const answer: Answer = (path, { areaid }) =>
+    path === "resources" && String(areaid) === "5" ? Promise.resolve(list([rossi])) : undefined;
+  const { open, route } = clinic({ person: { preSelectLastBookedArea: { areaid: "5" } }, answer });
+  const page = await open();
+  page.choose("activities", "101");
+  await page.settle();
+  expect(page.answers()).toMatchObject({ areas: "Borgo", resources: "Select All Resources" });
+  page.choose("resources", "31");
+  expect(page.answers()).toMatchObject({ areas: "Borgo", resources: "Dr. Rossi" });
+  page.choose("resources", "32");
+  await page.settle();
+  const chosen = { areas: "Select the Area", resources: "Dr. Bianchi" };
+  expect(page.answers()).toMatchObject(chosen);
+  const again = await open(route());
+  await again.settle();
+  expect(again.answers()).toMatchObject(chosen);
+  // Whoever chooses the place is offered its doctors only.
+  again.choose("areas", "5");
+  await again.settle();
+  expect(again.answers().resources).toBe("Dr. Rossi");
+});
+
 it.each([
   ["a relative", "search/query/userid%3D1002", false],
   ["a caller at the front desk", "", true],
