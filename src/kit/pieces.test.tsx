@@ -34,6 +34,8 @@ test("a text shows markup without what could run", () => {
   render(<UiText e2eid="line" icon={{ name: "TagLight" }} {...markup} />);
   expect(hook("line")?.innerHTML).toBe("<a>Go</a>");
   expect(hook("line-icon")).not.toBeNull();
+  render(<UiText dangerouslySetInnerHTML="A plain text that can be tapped" onClick={() => {}} />);
+  screen.getByText("A plain text that can be tapped");
 });
 
 test("a map that cannot be fetched makes room for a word about it", () => {

@@ -55,6 +55,7 @@ export function UiText(props: UiTextProps) {
     fontFamily: `var(--ui-font-${fontFamily}, var(--ui-font-roboto))`,
   };
   const text = { className: "ui-text__content", "data-e2eid": e2eid };
+  const content = dangerouslySetInnerHTML || children;
   return (
     <div className={classes("ui-text", !!onClick && "ui-text--link")} style={style} {...clickable(onClick, "link")}>
       {blankIcon ? (
@@ -65,7 +66,7 @@ export function UiText(props: UiTextProps) {
       {dangerouslySetInnerHTML && /[<&]/.test(dangerouslySetInnerHTML) ? (
         <LateMarkup {...text} markup={dangerouslySetInnerHTML} />
       ) : (
-        <div {...text}>{onClick ? children : withPhone(dangerouslySetInnerHTML || children)}</div>
+        <div {...text}>{onClick ? content : withPhone(content)}</div>
       )}
     </div>
   );

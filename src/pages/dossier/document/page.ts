@@ -18,6 +18,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, goTo, routes } from "../app.ts";
 import { documentTexts } from "../episode/documents.ts";
 import { episodeHeader } from "../episode/episode.ts";
+import { kindOf } from "../lists/kinds.ts";
 import { RecordView } from "../record-view.ts";
 import { offerNewToken } from "./token-dialog.ts";
 import "./dossier-document-sharingItem.hbs";
@@ -65,7 +66,12 @@ export class DocumentPage extends RecordView {
 
   override data() {
     const { information } = this;
-    return { header: { ...episodeHeader(this.episode), isAboveDocument: !empty(information.title) }, ...information };
+    const header = {
+      ...episodeHeader(this.episode),
+      isAboveDocument: !empty(information.title),
+      subject: kindOf(this.episode)?.style === "email" && this.episode.description?.title,
+    };
+    return { header, ...information };
   }
 
   private redraw(): void {

@@ -164,7 +164,7 @@ function BiometricsOffer({ isOpen }: { isOpen: boolean }) {
     >
       <div className="qv-health__form">
         <UiText>{t("Dossier Activate Biometrics Text")}</UiText>
-        <UiCheckbox checked={isLast} onClick={() => setIsLast(!isLast)}>
+        <UiCheckbox ticksByText checked={isLast} onClick={() => setIsLast(!isLast)}>
           {t("Dossier Biometrics Do Not Ask Again")}
         </UiCheckbox>
         <UiButton onClick={choose(true)}>{t("Dossier Biometrics Confirm Button")}</UiButton>

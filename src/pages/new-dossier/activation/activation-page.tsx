@@ -73,7 +73,11 @@ function IdentityForm() {
   return (
     <>
       <PatientDatumField name={datum.key} value={value} isLocked={datum.value !== ""} onChange={setValue} />
-      <UiFormField title={t("Insert Medical Result ID")} isRequired>
+      <UiFormField
+        title={t("Insert Medical Result ID")}
+        description={t("Kiv Dossier TwoFactor Instructions Disclaimer")}
+        isRequired
+      >
         <UiTextInput placeholder="" value={resultId} onChange={setResultId} keySubmit={submit} />
       </UiFormField>
       <UiButton

@@ -114,10 +114,13 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
           </UiFormField>
         </>
       )}
-      <UiFormField title={t("Dossier Passcode")} description={t("Dossier Long Passcode Subtitle", [PASSCODE_LENGTH])}>
+      <UiFormField
+        title={t("Dossier Share Document Passcode Title")}
+        description={t("Dossier Long Passcode Subtitle", [PASSCODE_LENGTH])}
+      >
         <UiTextInput
           type="number"
-          placeholder=""
+          placeholder={t("Dossier Passcode")}
           autoComplete="off"
           charsLimit={PASSCODE_LENGTH}
           value={passcode}
@@ -126,10 +129,12 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
         />
       </UiFormField>
       <ExpiryField value={expiration} onChange={fill("expiration")} />
-      <UiCheckbox checked={once !== ""} onClick={() => fill("once")(once ? "" : "1")}>
-        {t("Shared Document OneTime")}
-        <div className="qv-health__text">{t("Shared Document OneTime Desc")}</div>
-      </UiCheckbox>
+      <UiFormField title={t("Dossier One Time Download Title")}>
+        <UiCheckbox ticksByText checked={once !== ""} onClick={() => fill("once")(once ? "" : "1")}>
+          {t("Shared Document OneTime")}
+          <div className="qv-health__text">{t("Shared Document OneTime Desc")}</div>
+        </UiCheckbox>
+      </UiFormField>
       <UiNotice type="warning">{t("Results Share Privacy")}</UiNotice>
       {refusal && <UiNotice type="danger">{refusal}</UiNotice>}
       <UiButton loading={isLoading} onClick={send}>

@@ -45,6 +45,7 @@ function Biometrics() {
   return (
     <Part title={t("Kiv Privacy Dossier Title")} about={t("Kiv Privacy Dossier Desc")}>
       <UiCheckbox
+        ticksByText
         checked={isActive}
         onClick={() => {
           requireDossierAuth(KIV);

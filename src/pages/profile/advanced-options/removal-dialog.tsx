@@ -68,7 +68,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
           <div dangerouslySetInnerHTML={safeMarkup(question(removal, relatives.length > 0))} />
           {removal === "partial" && relatives.length > 0 && (
-            <UiCheckbox checked={withRelatives} onClick={() => setWithRelatives(!withRelatives)}>
+            <UiCheckbox ticksByText checked={withRelatives} onClick={() => setWithRelatives(!withRelatives)}>
               {t("Kiv Privacy Reset Relative Records Checkbox")} ({relatives.join(", ")})
             </UiCheckbox>
           )}

@@ -15,7 +15,7 @@ test.each([
     { anchorPage: "availabilities", anchorPageRoute: route },
     route,
   ],
-  ["the profile", {}, "profile/edit"],
+  ["the first page", {}, ""],
 ])("whoever has nothing left to fill in goes on to %s", async (_, stored, expected) => {
   const { KIV, signIn, changePage } = sessionKiv();
   signIn();
@@ -23,6 +23,6 @@ test.each([
   KIV.localStorage.set(stored);
   const goOn = (await complete(KIV, {})) as () => void;
   goOn();
-  const page = expected === route ? "availabilities" : "profile";
+  const page = expected === route ? "availabilities" : "search";
   expect(changePage.mock.calls.map((call) => call.slice(0, 2))).toEqual([[page, expected]]);
 });

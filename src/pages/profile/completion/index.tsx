@@ -124,7 +124,10 @@ export const complete: Screen<{ id?: string }> = async (KIV, { id }) => {
   const missing = KIV.getProfileFieldToUpdate(reached);
   // Filled in by another window in the meantime.
   if (missing.length === 0 && isBooking(KIV)) return () => goBack(KIV);
-  if (missing.length === 0) return () => KIV.changePage("profile", "profile/edit");
+  if (missing.length === 0) {
+    const { page, route } = KIV.getFirstActivePage();
+    return () => KIV.changePage(page, route);
+  }
   if (isOwn) takeRegistration(KIV, record, userid);
   const user = missing.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
   return [kitView(KIV, <Complete user={user} userid={userid} missing={missing} />), "never ages"];
