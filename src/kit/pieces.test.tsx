@@ -34,8 +34,9 @@ test("a text shows markup without what could run", () => {
   render(<UiText e2eid="line" icon={{ name: "TagLight" }} {...markup} />);
   expect(hook("line")?.innerHTML).toBe("<a>Go</a>");
   expect(hook("line-icon")).not.toBeNull();
-  render(<UiText dangerouslySetInnerHTML="A plain text that can be tapped" onClick={() => {}} />);
-  screen.getByText("A plain text that can be tapped");
+  const plain = { dangerouslySetInnerHTML: "A plain text that can be tapped" };
+  render(<UiText onClick={() => {}} {...plain} />);
+  screen.getByText(plain.dangerouslySetInnerHTML);
 });
 
 test("a map that cannot be fetched makes room for a word about it", () => {
