@@ -9,7 +9,7 @@ import { signedInRole, validateStrength } from "../password/index.tsx";
 import { fieldError } from "../validation/index.ts";
 import { formFields } from "./fields.ts";
 import { askedLater, isOnlyRead } from "./later.ts";
-import { type FormContext, isRegistration } from "./policy.ts";
+import { type FormContext, isBackOfficeForm, isRegistration } from "./policy.ts";
 import type { FieldErrors, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
 import { startValues, submission } from "./values.ts";
 
@@ -130,7 +130,13 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     if (isBusy.current) return;
     const isRelative = settings.variant === "relative" || settings.isAboutRelative === true;
     const country = values.country ?? user.country;
-    const checks = { isRelative, isRegistration: isRegistration(context), country, idtype: values.idtype };
+    const checks = {
+      isRelative,
+      isByStaff: isBackOfficeForm(context),
+      isRegistration: isRegistration(context),
+      country,
+      idtype: values.idtype,
+    };
     const problems = fields.map((field) => {
       const value = values[field.name];
       return [

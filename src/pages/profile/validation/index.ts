@@ -36,6 +36,8 @@ interface CheckedField {
 interface CheckContext {
   /** Relatives may be of any age. */
   isRelative: boolean;
+  /** So may whom the front desk looks after: the clinic's limits are for those who register by themselves. */
+  isByStaff?: boolean;
   /** What an identity provider says of a new person is locked, and is checked all the same. */
   isRegistration?: boolean;
   /** Of the address in the same form. */
@@ -73,7 +75,7 @@ export function fieldError(
   KIV: Kiv,
   field: CheckedField,
   value: string | boolean | undefined,
-  { isRelative, isRegistration = false, country, idtype, isStored = false }: CheckContext,
+  { isRelative, isByStaff = false, isRegistration = false, country, idtype, isStored = false }: CheckContext,
 ): string | undefined {
   const { kind, error, isRequired } = field;
   // Nobody could mend it.
@@ -87,7 +89,7 @@ export function fieldError(
       return kind === "birthday" ? t("Kiv Birthday Incomplete", [datePlaceholder(KIV)]) : error;
     }
     return kind === "birthday"
-      ? birthdayProblem(KIV, text, isRequired && !isRelative, isRegistration && !field.isLocked)
+      ? birthdayProblem(KIV, text, isRequired && !isRelative && !isByStaff, isRegistration && !field.isLocked)
       : undefined;
   }
   const { minDigits = 0 } = field;

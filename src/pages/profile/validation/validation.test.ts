@@ -116,6 +116,12 @@ describe("a birthday on 15 June 2024", () => {
     expect(fieldError(fakeKiv({ config }), field("birthday"), "16/05/2024", checks)).toBe("Kiv Age Limit Min Family");
   });
 
+  it("of a child whom the front desk looks after", () => {
+    vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
+    const checks = { isRelative: false, isByStaff: true };
+    expect(fieldError(clinic(limits), field("birthday"), "16/06/2016", checks)).toBeUndefined();
+  });
+
   it("of a child whom an identity provider vouches for", () => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     const locked = field("birthday", { isLocked: true });
