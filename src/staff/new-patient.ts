@@ -28,16 +28,14 @@ const word = (value: unknown) => comparable(String(value ?? "").trim());
 
 /**
  * The clinic knows this patient: whoever went on with a form that was begun for them would register them twice. A namesake
- * with another telephone number or email address may be somebody new.
+ * of whom anything else was typed may be somebody new.
  */
 export function forgetFoundPatient(KIV: Kiv, found: UserFields): void {
+  const isKnown = ([name, value]: [string, unknown]) =>
+    !value || (name === "phone" ? isSameNumber(value, found.phone) : word(value) === word(Reflect.get(found, name)));
   for (const draft of Object.keys(KIV.localStorage.get("drafts") ?? {})) {
     const typed = readDraft(KIV, draft);
-    const isSame = (name: "lname" | "fname" | "birthday" | "email") =>
-      !typed[name] || word(typed[name]) === word(found[name]);
-    const hasNumber = !typed.phone || isSameNumber(typed.phone, found.phone);
-    const isFound = typed.lname && hasNumber && (["lname", "fname", "birthday", "email"] as const).every(isSame);
-    if (draft.startsWith(DRAFT) && isFound) forgetDraft(KIV, draft);
+    if (draft.startsWith(DRAFT) && typed.lname && Object.entries(typed).every(isKnown)) forgetDraft(KIV, draft);
   }
 }
 

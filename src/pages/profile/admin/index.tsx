@@ -125,10 +125,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
 
   const proceed = (action: DuplicateAction, id: string) => {
     setMatches([]);
-    if (action === "use") {
-      forgetDraft(KIV, draft);
-      return returnWithPatient(KIV, id);
-    }
+    if (action === "use") return returnWithPatient(KIV, id);
     const { data, form } = waiting.current ?? {};
     if (data && form) void save(action === "relative" ? { ...data, parentid: id } : data, form);
   };
