@@ -312,7 +312,7 @@ export const afterBooking =
     if (!KIV.isLoggedIn()) return tellSignedOut(KIV, booking, answer, outcome);
     const { client_return = {}, resid, return: single } = answer;
     const several = Object.values(client_return).flatMap((one) => one ?? []);
-    rememberBooked(KIV, booking, booking.isMultiple ? several : [resid ?? (single as Id)]);
+    rememberBooked(KIV, booking, booking.isMultiple ? several : [resid ?? (single as Id)], outcome.isHere());
     dispatch(takeFromList(KIV, booking.selectedAvailabilities));
     const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
     const { userid } = booking.bookingData;

@@ -17,6 +17,7 @@ import {
   updateSelectedAvailability,
 } from "../../visit/store/index.ts";
 import { found, slotAt } from "../../visit/testing.ts";
+import { findWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
 import { book } from "./book.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { showBookingSummary } from "./controller.tsx";
@@ -447,6 +448,18 @@ it("a request from the website waits while the booking of an earlier caller is a
   const state = withSlots(app, slot()).getState();
   rememberBooked(app.KIV, { ...state, bookingData: { userid: "6" } }, ["900"]);
   expect(app.KIV.querystring.booking_requestid).toBe("9");
+});
+
+it.each([
+  ["goes with its booking, however late that is known", "s1", false],
+  ["of the next visit stays, when an earlier booking is known", "s2", true],
+])("what staff have written %s", (_, id, stays) => {
+  const app = bookingKiv({}, { isAdminLoggedIn: () => true });
+  const state = { ...withSlots(app, slot()).getState(), id: "s1", bookingData: { userid: "6" } };
+  const name = nameOfWritten(app.KIV, "booking", "6", [state.selectedAvailabilities[0]?.activityid]) ?? "";
+  keepWritten(app.KIV, name, { id }, []);
+  rememberBooked(app.KIV, state, ["900"], false);
+  expect(findWritten(app.KIV, name) !== undefined).toBe(stays);
 });
 
 it.each([

@@ -331,13 +331,20 @@ export function noteTold(KIV: Kiv, told: Sent): void {
   if (sent) keepSent(KIV, { ...sent, isTold: true });
 }
 
-/** The visit is over with that, unless another one has been begun meanwhile. */
+/**
+ * The visit is over with that, unless another one has been begun meanwhile, and so is what was written for it. `isHere`: its
+ * page still stands.
+ */
 export function rememberBooked(
   KIV: Kiv,
-  booking: Pick<AvailabilitiesState, "id" | "bookingData" | "requests" | "searchPatient">,
+  booking: Pick<AvailabilitiesState, "id" | "bookingData" | "requests" | "searchPatient" | "selectedAvailabilities">,
   resids: Id[],
+  isHere = true,
 ): void {
   const { id, bookingData } = booking;
+  const name = nameOfForm(KIV, bookingData.userid, booking.selectedAvailabilities);
+  // Staff who have gone on may have written about the patient's next visit since.
+  if (isHere || String(findWritten<KeptForm>(KIV, name)?.form.id) === String(id)) forgetWritten(KIV, name);
   if (isRequestAnswered(KIV, bookingData.userid)) endOfRequest(KIV);
   KIV.localStorage.set(BOOKED, { id, resids, userid: bookingData.userid, whom: patientLookedUp(KIV, booking) });
   if (!recallTime(KIV, id)) return;
