@@ -7,6 +7,7 @@ import { kitView } from "../../kit/kit-view.tsx";
 import { loadWhenIdle } from "../../kit/late-part.ts";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
+import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { leaveLatestRequest } from "../../visit/deferred/latest-request.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
@@ -193,7 +194,7 @@ function leaveOutOfHistory(KIV: Kiv): void {
 export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
   const app = KIV.AvailabilitiesApp;
-  const isFromList = app.store !== undefined;
+  const isFromList = app.store !== undefined || Boolean(window.history.state?.isFromList);
   const patient = KIV.isAdminLoggedIn() ? searchedCaller(KIV, querystring_obj) : null;
   leaveLatestRequest(KIV);
   leaveToEarlierCaller(KIV, id, patient);
@@ -236,8 +237,10 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   if (booked) {
     const alert = await bookedBeforeAlert(KIV, booked);
     if (!isShown()) return;
+    const goOn = () => KIV.goToMyReservations(booked.userid ?? undefined, alert);
+    if (isFromList) return history.leadOn(goOn);
     leaveOutOfHistory(KIV);
-    KIV.goToMyReservations(booked.userid ?? undefined, alert);
+    goOn();
     return;
   }
   if (slots.length === 0 && hasSearchFailed(store.getState())) {
