@@ -30,7 +30,7 @@ interface PrintableResourceCalendarDialogProps {
   onClose: () => void;
 }
 
-const SIZE = { width: "700px", height: "500px", maxWidth: "100%", overflow: "hidden" };
+const SIZE = { width: "700px", maxWidth: "100%", overflow: "hidden" };
 
 export function PrintableResourceCalendarDialog(props: PrintableResourceCalendarDialogProps) {
   const { agenda, show, onClose } = props;

@@ -25,7 +25,8 @@ interface ResourceAgendaDialogProps {
   close: () => void;
 }
 
-const SIZE = { width: "600px", height: "391px", maxWidth: "100%" };
+/** As tall as the window: whoever sees one hour of the day takes the rest for free. */
+const SIZE = { width: "600px", maxWidth: "100%", maxHeight: "calc(var(--screen-height, 100vh) - 2rem)" };
 
 /** Loading, the day, or nothing after a failure. */
 function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_num_week }: AgendaOf) {
