@@ -24,7 +24,7 @@ export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove
   const KIV = useKiv();
   const { status_class, status_text } = getReservationStatusTag(KIV, visitWithOwnPayment(KIV, reservation));
   const { typologyTitle, activity_web_title, activityTitle } = reservation;
-  const service = activity_web_title || activityTitle || typologyTitle;
+  const service = [typologyTitle, activity_web_title || activityTitle].filter((part) => !empty(part)).join(" - ");
   const place = !wholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
   const doctor = KIV.config.isSearchWidgetEnabled("resources") && reservation.name;
   const details = [doctor, place && (reservation.webTitle || reservation.areaTitle)].filter((part) => !empty(part));
