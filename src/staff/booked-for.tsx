@@ -12,11 +12,15 @@ import { asksPatientFirst } from "./rights.ts";
 const place = new Region("#visit-patient-region");
 
 /**
- * For whom the route's search or free times are; whom the page's address names counts for every search. A booking and a
+ * For whom the route's search, prescription or free times are; whom the page's address names counts for every search. A booking and a
  * request name the patient themselves, who can be changed there, and so does a search that asks for the patient first.
  */
 async function bookedPatient(KIV: Kiv, route: string): Promise<string | undefined> {
-  if (!KIV.isAdminLoggedIn() || !/^(search|availabilities)/.test(route) || /\/(summary|deferred)/.test(route))
+  if (
+    !KIV.isAdminLoggedIn() ||
+    !/^(search|availabilities|prescriptions)/.test(route) ||
+    /\/(summary|deferred)/.test(route)
+  )
     return undefined;
   if (route.startsWith("search") && asksPatientFirst(KIV)) return undefined;
   await findNamedPatient(KIV);
