@@ -31,6 +31,8 @@ export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, a
     return;
   }
   const person = empty(userid) ? "" : `/user/${pathSegment(userid)}`;
-  setWayBack(KIV, { page, route: route.replace(/\/user\/[^/]+$/, "") + person });
+  const isSearch = route.startsWith("search/query");
+  const named = isSearch ? routeForUser(route, userid ?? null) : route.replace(/\/user\/[^/]+$/, "") + person;
+  setWayBack(KIV, { page, route: named });
   KIV.goToAnchorPage(alert);
 }

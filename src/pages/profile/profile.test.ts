@@ -60,6 +60,7 @@ describe("back to the page that wanted a person", () => {
       ["availabilities", `query/${encodeQuery("areaid[]=1&areaid[]=2&q=a+b&userid=42")}/summary/7`],
     ],
     [`availabilities/query/${encodeQuery("a=1")}`, "42", ["availabilities", `query/${encodeQuery("a=1&userid=42")}`]],
+    [`search/query/${encodeQuery("activityid=1")}`, "42", `search/query/${encodeQuery("activityid=1&userid=42")}`],
     ["dossier/user/17", "42", "dossier/user/42"],
     ["dossier/user/17", "", "dossier"],
   ])("%s for %s", (route, userid, expected) => {

@@ -6,6 +6,7 @@ import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx
 import { UiBadge, UiButton, UiIcon, UiTooltip } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { RegisterRow } from "../../../staff/register-row.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -50,6 +51,11 @@ export function PatientCriterion() {
       <h2 className="patient-criterion__title">{t("Kiv Patient Criterion Title")}</h2>
       <p className="patient-criterion__text">{t("Kiv Patient Criterion Description")}</p>
       <PatientSearchField autoFocus />
+      <RegisterRow
+        onRegister={() =>
+          KIV.changePage("profile", "admin/profile/new", { anchor: { page: "search", route: KIV.getCurrentRoute() } })
+        }
+      />
     </section>
   );
 }
