@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { keepDraft, readDraft } from "../core/session/drafts.ts";
+import { keepDraft, readDraft } from "../core/memory/drafts.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import { forgetFoundPatient } from "./new-patient.ts";
 

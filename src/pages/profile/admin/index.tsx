@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { forgetDraft } from "../../../core/memory/drafts.ts";
 import { findEarlier } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { kitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
