@@ -7,7 +7,7 @@ import { UiBarButton } from "../actions/sticky-button.tsx";
 import { UiText } from "../display/text.tsx";
 import { classes } from "../elements.ts";
 import { UiDialog } from "../overlays/dialog.tsx";
-import { useMobileLayout } from "../theme/theme-context.tsx";
+import { useMobileLayout, useWindowQuery } from "../theme/theme-context.tsx";
 import "./book-button.css";
 
 interface BookButtonTexts {
@@ -54,7 +54,10 @@ export const UiBookButton = memo(({ data, validate, onClick, disabled = false }:
     setConfirming(!confirming);
     if (confirming && !disabled) onClick?.();
   };
-  const Layout = useMobileLayout() ? Sheet : DialogButton;
+  const isMobile = useMobileLayout();
+  // A sheet would cover what is booked.
+  const isLow = useWindowQuery("(max-height: 29.99rem)");
+  const Layout = isMobile && !isLow ? Sheet : DialogButton;
   return <Layout data={data} disabled={disabled} confirming={confirming} next={next} back={back} />;
 });
 

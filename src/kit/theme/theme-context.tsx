@@ -19,9 +19,10 @@ export function UiThemeProvider({ theme = uiTheme, children }: { theme?: UiTheme
 }
 
 /** Whether the phone layout is in force; components that use it are drawn again when that changes. */
-export function useMobileLayout(): boolean {
-  const { mobileView } = useUiTheme().layout;
-  const query = useMemo(() => window.matchMedia?.(`(max-width: ${mobileView})`), [mobileView]);
+export const useMobileLayout = (): boolean => useWindowQuery(`(max-width: ${useUiTheme().layout.mobileView})`);
+
+export function useWindowQuery(condition: string): boolean {
+  const query = useMemo(() => window.matchMedia?.(condition), [condition]);
   return useSyncExternalStore(
     (changed) => {
       query?.addEventListener("change", changed);
