@@ -67,14 +67,18 @@ test("a list that hangs over the page's end is not cut off when the page changes
   watchFrameHeight(KIV);
   // It would go on watching the pages of the tests to come, and speak up after the last one.
   onTestFinished(() => (contexts[0] as MutationObserver | undefined)?.disconnect());
-  const change = (action: string) =>
-    document.body.dispatchEvent(new CustomEvent("hotdog-change", { detail: { action, height: 300 } }));
+  const change = (action: string, height = 300) =>
+    document.body.dispatchEvent(new CustomEvent("hotdog-change", { detail: { action, height } }));
   change("opened");
   await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300]));
   document.body.append(document.createElement("p"));
   await new Promise((resolve) => setTimeout(resolve, 150));
+  // A list that leads to another one.
   change("closed");
-  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 1002]));
+  change("opened", 400);
+  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 1400]));
+  change("closed");
+  await vi.waitFor(() => expect(told.map(({ value }) => value)).toEqual([1300, 1400, 1002]));
 });
 
 test.each([

@@ -28,7 +28,8 @@ export function watchFrameHeight(KIV: Kiv): void {
   }).observe(document.body);
 
   const tellList = debounce(({ action, height }: ListChange) => {
-    if (action === "opened") KIV.TM.oldResizeThisFrame(height, true);
+    // In the place of a list that has just closed, of which nobody may have heard.
+    if (action === "opened") KIV.TM.oldResizeThisFrame(height, true, true);
     // The list hangs over the page and never was part of its height, so nothing is to be taken off again.
     else KIV.TM.oldResizeThisFrame(0, false, true);
   }, PAUSE);
