@@ -256,6 +256,27 @@ test("clinics whose search begins with the service, the place or the doctor", as
   }
 });
 
+test.each([
+  ["a doctor", "?resourceid=302"],
+  ["a kind of service", "?typologyid=20"],
+])("with a link to %s the first of several appointments can be searched by itself", async (_, link) => {
+  run.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
+  const page = await run.open(`${link}#search`);
+  await list(page, questions.service).click();
+  const kind = page.getByRole("option", { name: "Cardiology", exact: true });
+  await page.getByRole("option").first().waitFor();
+  if (await kind.count()) await kind.click();
+  await page.getByRole("option", { name: "Electrocardiogram", exact: true }).click();
+  await choose(page, questions.place, "Tre Tigli Centro - Verona");
+  await page
+    .getByRole("button", { name: /^Add (another|this) appointment$/ })
+    .filter({ visible: true })
+    .click();
+  await list(page, /^Which other service/).waitFor();
+  await search(page).click();
+  await page.getByRole("heading", { name: "Electrocardiogram" }).waitFor();
+});
+
 test("of several appointments those that were added are searched, and no other", async () => {
   run.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
   const page = await run.open("#search");

@@ -111,6 +111,10 @@ export class TypologyActivity extends EntityBase<Activities> {
     ];
   }
 
+  override isChosen(): boolean {
+    return super.isChosen() || (this.typologies.length > 1 && this.typologies.selected !== undefined);
+  }
+
   override isBlocking(): boolean {
     const { selected } = this.collection;
     return super.isBlocking() || (selected !== undefined && this.isRequested(selected));

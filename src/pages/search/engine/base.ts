@@ -154,6 +154,11 @@ export abstract class Base {
     return field !== undefined && !realEmpty(this.search.get(field));
   }
 
+  /** Whether the person has chosen it, or nobody knows yet. */
+  isChosen(): boolean {
+    return this.isAnswered;
+  }
+
   /** The page gave the answer, since the list left no choice. */
   isFilledIn(): boolean {
     return false;

@@ -172,6 +172,11 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     return this.isPreFilteredWidget() ? undefined : questionOf[this.name];
   }
 
+  /** A link's only doctor, or the clinic's only service, was nobody's choice. */
+  override isChosen(): boolean {
+    return super.isChosen() && (this.isFilling || this.collection.length > 1);
+  }
+
   override isFilledIn(): boolean {
     const { visitQuestion } = this;
     return Boolean(visitQuestion && readVisit(this.KIV, "answers")?.[visitQuestion]?.isFilledIn);

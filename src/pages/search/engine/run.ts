@@ -97,6 +97,9 @@ export class SearchRun {
   isBlocked = (): boolean =>
     this.widgets.some((widget) => !this.isShared(widget) && !this.isSettled(widget) && widget.isBlocking());
 
+  /** Whether a further appointment has been begun, which is not in the list yet. */
+  hasBegunNext = (): boolean => this.widgets.some((widget) => !this.isShared(widget) && widget.isChosen());
+
   /** Several appointments share a place, and a link or a prescription that names the service leaves no other. */
   canAddMore(): boolean {
     const { searchObject } = this.KIV;

@@ -23,9 +23,6 @@ declare module "../../../core/config/instance-settings.ts" {
 /** Places and doctors that are asked for after the service, by what the search begins with. */
 const laterTypes = { activity: ["areas", "resources"], area: ["resources"], resource: ["areas"] };
 
-/** What one of several appointments is chosen by. */
-const next = ["typologyid", "activityid", "resourceid"] as const;
-
 /** The page of criteria. It draws the container of the criterion that the search begins with. */
 export class SearchAvailabilitiesLayout extends View {
   override template: string;
@@ -155,8 +152,8 @@ export class SearchAvailabilitiesLayout extends View {
       else this.showAddAvailability();
     }
     // What has been put together can be searched, unless that would drop a further service without a word.
-    const hasBegunNext = next.some((name) => !realEmpty(this.KIV.searchObject?.get(name)));
-    this.find("#search_availabilities_button")?.classList.toggle("qv-hide", this.count > 0 && hasBegunNext);
+    const isDropped = this.count > 0 && this.KIV.searchRun.hasBegunNext();
+    this.find("#search_availabilities_button")?.classList.toggle("qv-hide", isDropped);
     if (isBlocked && this.count === 0) this.hideSearchButton();
     else this.showSearchButton();
     this.showOptionalLead();
