@@ -275,10 +275,12 @@ test("on another site's page the session outlasts a change of language and a pay
     await page.goto(`${site}?again=2#payment/pay/7209/userid/1017`);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await frame.getByRole("button", { name: /wallet/ }).click();
-    await page.getByLabel("Card number").fill("4000 0000 0000 1000");
+    // The clinic hears of the money a minute later.
+    await page.getByLabel("Card number").fill("4000 0000 0000 0008");
     await page.getByRole("button", { name: /^Pay €/ }).click();
     await page.waitForURL(/reservations.*7209/);
-    await frame.getByText("Diabetes check").first().waitFor();
+    await frame.getByText("Payment being confirmed").waitFor();
+    await expect.poll(() => page.url()).not.toContain("payment_end");
     expect(page.frames().map((one) => one.url())).not.toContainEqual(expect.stringContaining("sessionid"));
   }));
 

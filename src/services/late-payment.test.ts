@@ -15,6 +15,7 @@ it.each([
   const querystring: Record<string, string> = { payment_end };
   const KIV = fakeKiv({
     querystring,
+    embeddingPage: { dropParameter: () => {} },
     getLoggedUserId: () => "7",
     permanentLocalStorage: {
       get: (name: string) => stored.get(name),

@@ -39,6 +39,7 @@ export function takeProviderEnd(KIV: Kiv, key?: string): string | undefined {
   const address = new URL(window.location.href);
   address.searchParams.delete(PAYMENT_END);
   window.history.replaceState(window.history.state, "", address);
+  KIV.embeddingPage.dropParameter(PAYMENT_END);
   if (findUnderWay(KIV, named)) endUnderWay(KIV, named, end === "paid");
   // A browser keeps what it remembers for the frame from the window that the patient comes back to.
   else if (end === "paid") rememberUnderWay(KIV, named, "provider");

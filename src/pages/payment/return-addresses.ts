@@ -114,7 +114,11 @@ export function entryAddress(KIV: Kiv, key: string, end: "paid" | "unpaid"): str
   // Staff whom the clinic's system has sent for one patient come back to that one.
   const needed = KIV.isAdminLoggedIn() ? [PAYMENT_END, "userid"] : [PAYMENT_END];
   const own = () => addressForOthers(KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_END]: `${end}/${key}` }), needed);
-  const address = new URL(isWebAddress(parent) ? addressForOthers(parent) : own());
+  const isFramed = isWebAddress(parent);
+  const address = new URL(isFramed ? addressForOthers(parent) : own());
+  // A page around the app may keep the address and tell it again, even once the patient has begun anew. What was paid can
+  // bear that; an attempt that they may have paid must not be called off by it.
+  if (isFramed && end === "paid") address.searchParams.set(PAYMENT_END, `${end}/${key}`);
   // The page around the app builds it anew, and has not heard which language was chosen there.
   if (!empty(KIV.querystring.lang)) address.searchParams.set("lang", KIV.querystring.lang ?? "");
   return address.href;
