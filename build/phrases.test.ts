@@ -123,6 +123,8 @@ const NOT_FOR_STAFF = [
   "KIV User Blocked Description Two",
   "Kiv Code Receiver Gone",
   "Kiv Forgot Contact Changed",
+  "Kiv Pay By Phone",
+  "Kiv Pay Once Identified",
   "Kiv Payment Arrived After Cancellation",
   "Kiv Payment Under Way Cancel",
   "Kiv Payment Under Way Cancelled",

@@ -4,6 +4,7 @@ import { dateObjToHumanDate, formatAppointmentTime } from "../core/formats/human
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
+import { isPayButtonVisible, wayToPayInstead } from "./reservation-payment.ts";
 import {
   getReservationStartDate,
   isNothingLeft,
@@ -24,9 +25,11 @@ declare module "../core/config/instance-settings.ts" {
 /** In minutes, by their first letter: clinics write "24 hours", "2 giorni", or only the number of hours. */
 const UNITS: Record<string, number> = { "": 60, h: 60, o: 60, m: 1, d: 1440, g: 1440 };
 
+const policyOf = (KIV: Kiv) =>
+  KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
+
 function timeToPay(KIV: Kiv): number {
-  const { enabled, advance } =
-    KIV.config.getInstanceConfig("reservationPaymentPolicy")?.patientCancellationIfNotPaidWithin ?? {};
+  const { enabled, advance } = policyOf(KIV);
   // A portal's clinics have deadlines of their own.
   if (!isOn(enabled) || KIV.config.isPortalInstance()) return Number.NaN;
   const [, amount, unit = ""] = /^\s*(\d+)\s*([a-z]?)/i.exec(String(advance)) ?? [];
@@ -52,6 +55,9 @@ function firstDeadline(
   return formatAppointmentTime(KIV, dateObjToHumanDate(KIV, shown), formatHourMinute(shown));
 }
 
+/** For texts that clinics word themselves: theirs name the time as it stands in the settings, ours the day and hour. */
+export const inTime = (KIV: Kiv, deadline: string): unknown[] => [policyOf(KIV).advance, deadline];
+
 /** Of times that are booked now, and have to be paid in advance. */
 export const deadlineToBook = (
   KIV: Kiv,
@@ -71,8 +77,10 @@ export const deadlineOf = (KIV: Kiv, ...reservations: ReservationFields[]): stri
     ),
   );
 
-/** What is said beside such an appointment; empty for any other. */
+/** What is said beside such an appointment: to pay only where that can be done. */
 export function deadlineText(KIV: Kiv, reservation: ReservationFields): string {
   const deadline = deadlineOf(KIV, reservation);
-  return deadline ? t("Kiv Pay Deadline", [deadline]) : "";
+  if (!deadline) return "";
+  if (KIV.isAdminLoggedIn() || isPayButtonVisible(KIV, reservation)) return t("Kiv Pay Deadline", [deadline]);
+  return wayToPayInstead(KIV, reservation) && t("Kiv Unpaid Deadline", [deadline]);
 }

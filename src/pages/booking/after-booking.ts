@@ -196,10 +196,10 @@ function singleAlert(
     if (KIV.isAdminLoggedIn()) {
       // Staff are led to no payment: the caller hears of it from them, or never.
       const isDue = isPaymentCompulsory(reservation) && !isFree(onlinePrice(reservation));
-      return { alert: isDue ? unpaidAlert(deadline) : { type: "warning", msg }, isKept: false };
+      return { alert: isDue ? unpaidAlert(KIV, deadline) : { type: "warning", msg }, isKept: false };
     }
     if (empty(expiration) || !deadline) return { alert: { type: "warning", msg }, isKept: false };
-    return { alert: unpaidAlert(deadline), isKept: true };
+    return { alert: unpaidAlert(KIV, deadline), isKept: true };
   }
   return { alert: { type: "success", msg: wordOfSuccess(KIV, msg) }, isKept: false };
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { awaitOutcome } from "../../core/page/outcome.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
+import { wordAsClinic } from "../../phrases/translator.ts";
 import {
   type BookingStep,
   setBookingData,
@@ -28,6 +29,9 @@ import {
 } from "./testing.ts";
 
 withFakeTimers();
+
+// A clinic's own words name the time as its settings do.
+wordAsClinic({ "Payment Time Advance": "Pay within %{0}" });
 
 it("leads a booking on only along the drawn edges", () => {
   const ways: [BookingStep, BookingEvent, BookingStep | undefined][] = [
@@ -94,7 +98,7 @@ describe("a patient who books", () => {
   });
 
   it.each([
-    ["that it has", { enabled: 1, advance: "24 hours" }, "Payment Time Advance"],
+    ["that it has", { enabled: 1, advance: "24 hours" }, "Pay within 24 hours"],
     ["and none that is switched off", { enabled: 0, advance: "24 hours" }, "Payment Time Left"],
     ["and none without a time", { enabled: 1 }, "Payment Time Left"],
   ])("that must be paid leads to the payment, with the clinic's deadline %s", async (_, rule, msg) => {
@@ -120,7 +124,7 @@ describe("a patient who books", () => {
     const app = await opened(policy, { isAdminLoggedIn: () => true });
     const answer = accepted({ ...justBooked, payment_required: 2, activityPrice: "30", is_pending: 1 });
     await app.store.dispatch(afterBooking(app.KIV, app.store.getState(), answer, awaitOutcome(app.KIV, { about: "" })));
-    expect(app.visits[0]?.[2]).toMatchObject({ type: "warning", msg: expect.stringMatching(/Payment Time Advance$/) });
+    expect(app.visits[0]?.[2]).toMatchObject({ type: "warning", msg: expect.stringMatching(/Pay within 24 hours$/) });
   });
 
   it.each([
@@ -154,7 +158,7 @@ describe("a patient who books", () => {
     await app.book();
     await settled();
     expect(app.visits[0]?.[0]).toBe("900");
-    expect(app.visits[0]?.[2]).not.toMatchObject({ msg: "Payment Time Advance" });
+    expect(app.visits[0]?.[2]).not.toMatchObject({ msg: expect.stringContaining("Pay within") });
   });
 
   it.each([

@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
-import { deadlineToBook } from "../../records/payment-deadline.ts";
+import { deadlineToBook, inTime } from "../../records/payment-deadline.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { isExternalPayment } from "../../services/instance.ts";
@@ -29,9 +29,9 @@ export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: Avai
 }
 
 /** What is said of an appointment that has to be paid online, and is not. Staff tell the patient. */
-export const unpaidAlert = (deadline: string | undefined): AlertOptions => ({
+export const unpaidAlert = (KIV: Kiv, deadline: string | undefined): AlertOptions => ({
   type: "warning",
-  msg: deadline ? t("Payment Time Advance", [deadline]) : t("Payment Time Left"),
+  msg: deadline ? t("Payment Time Advance", inTime(KIV, deadline)) : t("Payment Time Left"),
 });
 
 /** The same for several, `count` of which have to be paid. */
@@ -54,7 +54,7 @@ async function wordOnBooked(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefin
   if (payment !== "unpaid") {
     return { type: "success", msg: t(ids.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") };
   }
-  return ids.length === 1 ? unpaidAlert(deadline) : severalUnpaid(deadline);
+  return ids.length === 1 ? unpaidAlert(KIV, deadline) : severalUnpaid(deadline);
 }
 
 const chosenUser = ({ bookingData: { userid } }: AvailabilitiesState): Id | undefined =>

@@ -5,6 +5,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/way-back.ts";
 import { prescribedFor } from "../../records/prescribed.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
+import { isOnlinePaymentBarred } from "../../records/reservation-payment.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
@@ -36,10 +37,6 @@ export const hasOnlinePriceDetails = (slot: Availability): boolean =>
 export const canSpecifyContacts = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() ||
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_specify_comunication_contancts_on_booking"));
-
-/** Some clinics take money online only from people whose identity they have checked. */
-export const isOnlinePaymentBarred = (KIV: Kiv): boolean =>
-  !KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "online");
 
 /** Whether booking without paying takes a stored card that the patient does not have yet. */
 export const isPaymentMethodRequired = (KIV: Kiv, slot: Availability): boolean =>

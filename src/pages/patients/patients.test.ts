@@ -83,6 +83,7 @@ it.each([
 
 const staff = (rights: Record<string, unknown> = {}, settings: Record<string, unknown> = {}, members: object = {}) =>
   fakeKiv({
+    isAdminLoggedIn: yes,
     isResourceLoggedIn: no,
     getLoggedUserId: () => "201",
     permanentLocalStorage: new Map(),

@@ -137,6 +137,7 @@ const clinic = (settings: Record<string, unknown> = {}, members: object = {}) =>
       isInternalKiv: no,
       isSearchWidgetEnabled: yes,
     },
+    getLoggedUser: () => ({ isUserCertified: yes }),
     ...members,
   });
 
@@ -175,10 +176,22 @@ it.each([
   ["what somebody has begun to pay", {}, true, "Kiv Payment Under Way Kiv Pay Deadline"],
 ])("the clinic's deadline stands above the payment of %s", (_, fields, isBegun, note) => {
   const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
-  const KIV = clinic({ reservationPaymentPolicy }, { permanentLocalStorage: new Map(), getLoggedUserId: () => "1" });
+  const KIV = clinic(
+    { price: 1, reservationPaymentPolicy },
+    { permanentLocalStorage: new Map(), getLoggedUserId: () => "1" },
+  );
   if (isBegun) rememberUnderWay(KIV, paymentKey("reservation", "7"), "provider");
   const created = Date.now() / 1000;
-  const visit = { resid: "7", is_pending: 1, payment_required: 2, created, start_date: "28/03/2099", ...fields };
+  const priced = { activityPrice: 50, payment_method: "adyen" };
+  const visit = {
+    resid: "7",
+    is_pending: 1,
+    payment_required: 2,
+    created,
+    start_date: "28/03/2099",
+    ...priced,
+    ...fields,
+  };
   expect(pay.note?.(KIV, visit, {} as never)).toBe(note);
 });
 

@@ -5,18 +5,13 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { showChange } from "../../../records/price-change.ts";
+import { isOnlinePaymentBarred } from "../../../records/reservation-payment.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 import { CouponBox } from "../coupon/coupon-box.tsx";
-import {
-  hasOnlinePriceDetails,
-  isOnlinePaymentBarred,
-  isPaymentCompulsory,
-  isPaymentEnabled,
-  isPriceVisible,
-} from "../rules.ts";
+import { hasOnlinePriceDetails, isPaymentCompulsory, isPaymentEnabled, isPriceVisible } from "../rules.ts";
 import { PaymentModeSelector } from "./payment-mode-selector.tsx";
 import "./payment-options.css";
 

@@ -4,7 +4,7 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { isPatientMissing } from "../../../kit/clinic/patient-search.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { deadlineToBook } from "../../../records/payment-deadline.ts";
+import { deadlineToBook, inTime } from "../../../records/payment-deadline.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Availability } from "../../../visit/slot.ts";
@@ -80,7 +80,7 @@ function prepaymentDescription(KIV: Kiv, due: Availability[], isMultiple: boolea
   if (KIV.config.isPortalInstance()) return t("Kiv Prepayment Required Description Default Portal");
   return deadline === undefined
     ? t("Kiv Prepayment Required Description Default")
-    : t("Kiv Prepayment Required Description Custom", [deadline]);
+    : t("Kiv Prepayment Required Description Custom", inTime(KIV, deadline));
 }
 
 /** Whoever has to pay at once reads the sum also where the clinic hides its prices. */

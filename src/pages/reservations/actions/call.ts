@@ -3,9 +3,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import {
   getReservationStartDate,
   isNothingLeft,
+  isPaymentCompulsory,
   isPaymentOpen,
   isRemoteMeetingReservation,
   isReservationApproved,
@@ -37,9 +39,13 @@ const isToday = (KIV: Kiv, reservation: ReservationFields) =>
 export const isCallLater = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isVideoVisit(KIV, reservation) && !isToday(KIV, reservation) && !isReservationStartPast(KIV, reservation);
 
-function paymentNote(KIV: Kiv, reservation: ReservationFields): string {
-  if (!isReservationToApprove(reservation) || isNothingLeft(reservation) || !isPaymentOpen(reservation)) return "";
-  return t(isReservationStartPast(KIV, reservation) ? "Kiv Video Too Late To Pay" : "Kiv Pay Online To Start Meeting");
+/** What the visit still waits for. */
+function openNote(KIV: Kiv, reservation: ReservationFields): string {
+  if (!isReservationToApprove(reservation)) return "";
+  if (isPayButtonVisible(KIV, reservation)) return t("Kiv Pay Online To Start Meeting");
+  const isUnpaid = isPaymentCompulsory(reservation) && isPaymentOpen(reservation) && !isNothingLeft(reservation);
+  const isTooLate = isUnpaid && isReservationStartPast(KIV, reservation);
+  return t(isTooLate ? "Kiv Video Too Late To Pay" : "Kiv Video Once Confirmed");
 }
 
 export const call: AppointmentAction = {
@@ -49,7 +55,7 @@ export const call: AppointmentAction = {
   icon: "VideoLight",
   isShown: (KIV, reservation) => isVideoVisit(KIV, reservation) && isToday(KIV, reservation),
   isDisabled: (reservation) => !isAgreed(reservation) || empty(reservation.meeting_join_url),
-  note: paymentNote,
+  note: openNote,
   run({ KIV, reservation }) {
     const address = reservation.meeting_join_url ?? "";
     if (isMobileApp()) KIV.bridge.openInSystem(address);

@@ -1,9 +1,11 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { deadlineText } from "../../../records/payment-deadline.ts";
 import { moneyOfCancelledText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPaymentPolicyVisible } from "../../../records/reservation-notices.ts";
+import { wayToPayInstead } from "../../../records/reservation-payment.ts";
 import {
   isOnSiteReservation,
   isPatientExpected,
@@ -47,10 +49,17 @@ function moneyAdvice(KIV: Kiv, reservation: ReservationFields): string {
   return money || (isPaymentUnderWay(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "");
 }
 
+/** For whom there is no button, beside which the deadline would stand. */
+function paymentAdvice(KIV: Kiv, reservation: ReservationFields): string {
+  const instead = wayToPayInstead(KIV, reservation);
+  return instead && `${deadlineText(KIV, reservation)} ${instead}`.trim();
+}
+
 /** What the clinic wants to be read before the appointment itself. */
 export function Notices({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const notices = [
+    { text: paymentAdvice(KIV, reservation), onClick: undefined },
     { text: isReservationCancelled(reservation) ? moneyAdvice(KIV, reservation) : "", onClick: undefined },
     { text: certification(KIV, reservation), onClick: undefined },
     {

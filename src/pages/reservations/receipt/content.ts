@@ -6,6 +6,7 @@ import { t } from "../../../phrases/translator.ts";
 import { deadlineText } from "../../../records/payment-deadline.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
+import { wayToPayInstead } from "../../../records/reservation-payment.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { accentColor } from "../../../utilities/accent-color.ts";
 import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
@@ -61,7 +62,11 @@ export async function receiptContent(
     date: `${formatFullDay(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
     // Paper is for anybody: "by you" would be whoever reads it.
     status: statusTagLook(new_status.replace("_BY_PATIENT", "")),
-    lines: [...appointmentLines(KIV, reservation), deadlineText(KIV, reservation)].filter(Boolean),
+    lines: [
+      ...appointmentLines(KIV, reservation),
+      deadlineText(KIV, reservation),
+      wayToPayInstead(KIV, reservation),
+    ].filter(Boolean),
     prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [],
     checkin: showsCode
       ? { type: code.type, text: code.msg ?? "", code: code.checkin_code_displayed ?? "", image: codeImage }
