@@ -98,7 +98,14 @@ export const demoAppointments = (clinic: Clinic): Appointment[] => {
     add(anna, "104", "306", on("306", -95), online(payment.pending, { is_pending: cancelledByClinic })),
     add(anna, "501", "305", on("305", -100), { is_pending: cancelledByPatient }),
     add(anna, "601", "307", on("307", -120), { is_pending: approved }),
-    add(anna, "202", "302", on("302", -130), online(payment.verified, { payment_mode: 5, is_pending: completed })),
+    // The front desk has taken the coupon off.
+    add(
+      anna,
+      "202",
+      "302",
+      on("302", -130),
+      online(payment.verified, { payment_mode: 5, couponid: "1", is_pending: completed }),
+    ),
   ];
 
   // Elena Marchetti's and Paolo Ferrante's agendas are never empty.

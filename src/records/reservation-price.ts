@@ -45,13 +45,17 @@ export function onlinePrice(reservation: ReservationFields): Digits {
   return (isFree(online) && !isNothingLeft(reservation) ? activityPrice : online) ?? "";
 }
 
-/** Discounts and coupons count for paying online only: the front desk takes the whole price. */
+/** Discounts and coupons count for paying online only: the front desk asks for the whole price. */
 function clinicPrice({ activityPrice, surcharges }: ReservationFields): Price {
   const more = entriesOf(surcharges).map(({ type, amount }) =>
     wholeNumber(type) === PERCENT ? (toCents(activityPrice) * Number(amount)) / 10_000 : amount,
   );
   return more.length > 0 ? sumInCents([activityPrice, ...more]) / 100 : activityPrice;
 }
+
+/** As the platform tells it, once it is paid; nothing where it does not. */
+const paidPrice = (reservation: ReservationFields): Price =>
+  isPaymentTaken(reservation) && !isFree(reservation.price_end) ? reservation.price_end : undefined;
 
 /** What a discount or coupon has left; nothing where it does not count. */
 function reducedPrice(reservation: ReservationFields): Price {
@@ -61,15 +65,18 @@ function reducedPrice(reservation: ReservationFields): Price {
     if (wholeNumber(price_end) === 0) return price_end;
     return isPaymentCompulsory(reservation) ? onlinePrice(reservation) : undefined;
   }
-  if (isOfflinePaymentMode(reservation)) return undefined;
-  return isPaymentTaken(reservation) && !isFree(price_end) ? price_end : onlinePrice(reservation);
+  const paid = paidPrice(reservation);
+  if (!isOfflinePaymentMode(reservation)) return paid ?? onlinePrice(reservation);
+  // The desk may have taken it off all the same.
+  return toCents(paid) < toCents(clinicPrice(reservation)) ? paid : undefined;
 }
 
 /** What was paid, or else what is to be paid. */
 export function finalPrice(reservation: ReservationFields): Price {
-  const { price_end, online_activityPrice, activityPrice, surcharges } = reservation;
+  const { online_activityPrice, activityPrice, surcharges } = reservation;
+  const paid = paidPrice(reservation);
+  if (paid !== undefined) return paid;
   if (isReduced(reservation)) return reducedPrice(reservation) ?? clinicPrice(reservation);
-  if (isPaymentTaken(reservation) && !isFree(price_end)) return price_end;
   // The online price holds for whoever has paid online, or has to; surcharges are counted to it.
   const isOnline = isPaymentKnown(reservation) || isPaymentCompulsory(reservation) || !empty(surcharges);
   return isOnline && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
@@ -85,7 +92,9 @@ export function priceRows(KIV: Kiv, reservation: ReservationFields, labels: Pric
   const rows: PriceRow[] = [{ label: labels.start, values: [money(activityPrice)] }];
   const reduced = reducedPrice(reservation);
   const summedUp = isReduced(reservation) ? clinicPrice(reservation) : online_activityPrice;
-  const total = reduced ?? (surcharges.length > 0 ? summedUp : undefined);
+  const paid = paidPrice(reservation);
+  const isOtherPaid = paid !== undefined && toCents(paid) !== toCents(activityPrice);
+  const total = reduced ?? (isOtherPaid ? paid : surcharges.length > 0 ? summedUp : undefined);
   if (reduced !== undefined) {
     const label = empty(couponid) ? discounted_label || t("Online Payment Discount") : t("Coupon Discount Amount");
     const { discounted_type, discounted_amount } = reservation;

@@ -220,6 +220,7 @@ it.each<[string, ReservationFields, string]>([
   ],
   ["the list price", { activityPrice: 50 }, "€\u00a050"],
   ["no coupon at the clinic", { ...withCoupon, payment_status: 0 }, "€\u00a055"],
+  ["what the desk has taken", { ...withCoupon, payment_status: 2, payment_mode: 5 }, "€\u00a045"],
   ["the coupon where it counts", { ...withCoupon, payment_required: 2 }, "€\u00a045"],
   ["nothing that the insurance hides", { activityPrice: 50, insurance_isHiddenPrice: 1 }, ""],
 ])("a card shows %s", (_, reservation, text) => {

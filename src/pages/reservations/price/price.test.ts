@@ -56,9 +56,19 @@ test.each<[string, ReservationFields, string[]]>([
     ["Coupon Discount Amount: -20%", "Fee: +€\u00a05", "Kiv Price Total: €\u00a045"],
   ],
   [
-    "the same for what was paid at the clinic",
+    "the same where the front desk has taken it off",
     { ...withCoupon, payment_status: 2, payment_mode: 5 },
+    ["Coupon Discount Amount: -20%", "Fee: +€\u00a05", "Kiv Price Total: €\u00a045"],
+  ],
+  [
+    "the same where the front desk has taken the whole price",
+    { ...withCoupon, price_end: 55, payment_status: 2, payment_mode: 5 },
     ["Fee: +€\u00a05", "Kiv Price Total: €\u00a055"],
+  ],
+  [
+    "what the front desk has taken without a word of why",
+    { price_end: "42.00", payment_status: 2, payment_mode: 5 },
+    ["Kiv Price Total: €\u00a042"],
   ],
   [
     "a coupon for what is to be paid in advance",
