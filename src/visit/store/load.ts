@@ -1,10 +1,13 @@
 import type { Id } from "../../core/envelope.ts";
+import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
+import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/page/store-factory.ts";
 import { getInitialPoliciesState } from "../../records/policies-state.ts";
 import { User } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { omitKeys } from "../../utilities/record-keys.ts";
 import { criteriaOfList } from "../criteria-of-list.ts";
 import { newFetchRetryAttempts } from "../search-answers.ts";
 import { buildAvailabilitiesSearchParams, buildMultipleAvailabilitiesRequest } from "../search-requests.ts";
@@ -12,13 +15,16 @@ import type { BookableUser, BookingState } from "./booking-state.ts";
 import { changeSlots, reducers, searches } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { forgetComparison } from "./other-insurance.ts";
+import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,
   DEFAULT_VIEW,
   emptySearch,
   isMultipleRequest,
   type SearchCriteria,
+  type SearchResultSlice,
 } from "./state.ts";
+import { weekOfDate } from "./weeks.ts";
 
 /** The signed-in user first, then the relatives. */
 export function getBookableUsers(KIV: Kiv): BookableUser[] {
@@ -62,6 +68,19 @@ function searchedPatient(KIV: Kiv): Id | null {
   return empty(userid) ? null : (userid as Id);
 }
 
+/** Opens at a day, with the weeks from today on before it. Where nothing is free from that day on, it begins today. */
+function openAtDay(KIV: Kiv, search: SearchResultSlice, day: string): SearchResultSlice {
+  const today = { 1: formatTodayInstanceDate(KIV) };
+  const pages = { ...search, startDatePages: today };
+  const { page, start_date, startDatePages } = weekOfDate(KIV, pages, humanDateToDateObj(KIV, day));
+  return {
+    ...search,
+    searchParams: omitKeys<SearchCriteria, string>({ ...search.searchParams }, ["start_date"]),
+    pageCounter: page,
+    startDatePages: { ...startDatePages, [page]: start_date, ...today },
+  };
+}
+
 /** Makes the store that the slot list and the booking summary share. */
 export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMultiple: boolean): void {
   const app = KIV.AvailabilitiesApp;
@@ -69,17 +88,20 @@ export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMult
   const criteria = criteriaOfList(KIV, app.searchObject, query, prevReservation, isMultiple);
   const isMultipleArea = Array.isArray(query.areaid) && query.areaid.length > 1;
   const buildRequest = isMultiple ? buildMultipleAvailabilitiesRequest : buildAvailabilitiesSearchParams;
+  const search = emptySearch(buildRequest(KIV, criteria, isMultipleArea));
+  const rescheduling = {
+    prevReservation: { ...prevReservation },
+    nextReservation: {},
+    confirmDialog: false,
+    loading: false,
+  };
+  const movedDay = isRescheduling({ rescheduling, querystring: criteria }) && prevReservation.start_date;
   const state: Partial<AvailabilitiesState> = {
     querystring: criteria,
     isMultiple,
     isMultipleArea,
-    rescheduling: {
-      prevReservation: { ...prevReservation },
-      nextReservation: {},
-      confirmDialog: false,
-      loading: false,
-    },
-    availabilities: emptySearch(buildRequest(KIV, criteria, isMultipleArea)),
+    rescheduling,
+    availabilities: movedDay ? openAtDay(KIV, search, movedDay) : search,
     slots: { data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) },
     availabilitiesFeedbackDialog: offersSurvey(KIV, query, isMultiple),
     usersList: getBookableUsers(KIV),

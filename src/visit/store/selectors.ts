@@ -53,7 +53,7 @@ export function isPayerChosen(state: State): boolean {
 export const currentPage = (state: State): number => currentSearch(state).pageCounter;
 
 /** Whether the search was started to move the appointment that the patient came from. */
-export function isRescheduling({ rescheduling, querystring }: State): boolean {
+export function isRescheduling({ rescheduling, querystring }: Pick<State, "rescheduling" | "querystring">): boolean {
   const { resid } = rescheduling.prevReservation;
   const { reservationid } = querystring;
   return Boolean(resid) && Boolean(reservationid) && String(resid) === String(reservationid);

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { openChanges } from "../../core/page/open-changes.ts";
@@ -267,6 +267,35 @@ describe("paging", () => {
     run(store.goToDateResults, new Date(2026, 2, 1));
     expect(await show("2026-03-01 09:00")).toBe("01/03/2026");
     expect(page()).toBe(1);
+  });
+
+  it("opens at the day of an appointment that is moved, after the weeks from today on", async () => {
+    vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 2, 9) });
+    onTestFinished(() => void vi.useRealTimers());
+    const { KIV, next } = slotKiv();
+    KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "18/03/2026" });
+    const begin = async (...answers: [asked: string | undefined, time?: string][]) => {
+      store.loadAvailabilitiesSearch(KIV, { reservationid: "77" }, false);
+      void KIV.AvailabilitiesApp.store?.dispatch(store.fetchAvailabilities(KIV));
+      for (const [asked, time] of answers) {
+        const search = next();
+        expect(search.query.start_date).toBe(asked);
+        await search.answer(time ? week(time) : week());
+      }
+      return KIV.AvailabilitiesApp.store;
+    };
+    const made = await begin(["18/03/2026", "2026-03-19 09:00"]);
+    for (const earlier of ["11/03/2026", "04/03/2026", "02/03/2026"]) {
+      void made?.dispatch(store.prevWeek(KIV));
+      const search = next();
+      expect(search.query.start_date).toBe(earlier);
+      await search.answer(week(`${earlier.split("/").reverse().join("-")} 10:00`));
+    }
+    expect(made && store.currentPage(made.getState())).toBe(1);
+
+    // A follow-up lies beyond the days that can be booked.
+    const early = await begin(["18/03/2026"], [undefined, "2026-03-03 09:00"]);
+    expect(early && store.currentPage(early.getState())).toBe(1);
   });
 });
 

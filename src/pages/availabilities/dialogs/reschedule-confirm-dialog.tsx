@@ -1,5 +1,4 @@
-import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
-import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
+import { formatAppointmentTime, formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -30,21 +29,20 @@ function rescheduleMessage(KIV: Kiv, { prevReservation: from, nextReservation: t
   ]);
 }
 
-/** The answers name what tells the two appointments apart: mostly the time. */
+/** The answers name what tells the two appointments apart: the day, or else the time, the doctor or the place. */
 function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: Moved): { keep: string; move: string } {
-  const day = (text?: string | null) => formatDayMonth(KIV, text ?? "");
+  const day = (text?: string | null) => formatAppointmentTime(KIV, text ?? "");
   const isSameHour = isSameStart({ startTime: from.startTime }, { startTime: to.startTime });
   const time = [from, isSameHour ? from : to].map(({ startTime }) => formatClockTime(KIV, startTime));
   const isDoctorNamed = isReservationResourceVisible(KIV, from) && !isHiddenResource(KIV, to);
   const others = [
-    [day(from.start_date), day(to.start_date)],
     ...(isDoctorNamed ? [[from.name, to.resourceName]] : []),
     ...(empty(to.isHiddenArea) ? [[from.areaTitle, to.areaTitle]] : []),
   ];
-  const named = others.find(([before, after]) => before !== after);
-  if (time[0] !== time[1] || !named) {
-    return { keep: t("Kiv Reschedule Keep Time", [time[0]]), move: t("Kiv Reschedule Move Time", [time[1]]) };
-  }
+  const named = [[day(from.start_date), day(to.start_date)], ...(isSameHour ? others : [])].find(
+    ([before, after]) => before !== after,
+  );
+  if (!named) return { keep: t("Kiv Reschedule Keep Time", [time[0]]), move: t("Kiv Reschedule Move Time", [time[1]]) };
   return { keep: t("Kiv Reschedule Keep", [named[0]]), move: t("Kiv Reschedule Move", [named[1]]) };
 }
 

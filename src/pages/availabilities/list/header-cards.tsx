@@ -93,7 +93,7 @@ export function SearchAgainButton({ isNextStep = false }) {
   const kept = useAvailabilities((state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime);
   // There the next step is another try.
   const hasFailed = useAvailabilities(hasSearchFailed);
-  if ((isMobileForm && (!isNextStep || (hasFailed && !kept))) || KIV.isFromKEZ111()) return null;
+  if ((isMobileForm && (!isNextStep || (hasFailed && !kept))) || (KIV.isFromKEZ111() && !kept)) return null;
   if (!isNextStep) {
     return (
       <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>

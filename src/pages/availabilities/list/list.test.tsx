@@ -203,7 +203,7 @@ describe("moving an appointment", () => {
       "Dr. Elena Marchetti",
       "Porta Nuova, Verona Other place",
     ]);
-    press("Move to 09:00");
+    press("Move to Thu 5 March");
     // The front desk goes on meanwhile; a patient waits for the outcome.
     for (const button of screen.queryAllByRole("button", { name: /^(Keep|Move)/ })) fireEvent.click(button);
     expect(next()).toMatchObject({ path: "reservations/77" });

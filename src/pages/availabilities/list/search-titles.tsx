@@ -67,7 +67,9 @@ export function WayBackToSearch() {
       slots.data.length > 0 &&
       (currentAvailabilitiesView !== COMPARED_VIEW || comparedAvailabilities.emptyAvailabilities),
   );
-  if (useMobileForm() || !isOffered || KIV.isFromKEZ111()) return null;
+  // A clinic's link that leads to one appointment knows no search, but whoever moves it may want to keep it.
+  const isMoving = useAvailabilities(isRescheduling);
+  if (useMobileForm() || !isOffered || (KIV.isFromKEZ111() && !isMoving)) return null;
   return <WayBack onClick={() => goBack()} />;
 }
 

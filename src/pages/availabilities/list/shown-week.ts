@@ -36,11 +36,12 @@ export const searchNotedWeek =
     const noted: ShownWeek | undefined = window.history.state?.shownWeek;
     if (!noted || availabilities.searchedAt) return dispatch(fetchAvailabilities(KIV, isPayerFilledIn));
     const { pageCounter, startDatePages, opened } = noted;
-    const first = String(querystring.start_date || formatTodayInstanceDate(KIV));
-    if (pageCounter > 1 && isBefore(KIV, first, startDatePages[pageCounter] ?? first)) {
-      // Another person, or insurance, may have earlier times than the first ones were.
-      dispatch(searches.main.change({ pageCounter, startDatePages: { ...startDatePages, 1: first } }));
-    }
+    // Whoever moves an appointment begins at its day, and may have gone back from there.
+    const first = String(availabilities.startDatePages[1] || querystring.start_date || formatTodayInstanceDate(KIV));
+    const isLater = pageCounter > 1 && isBefore(KIV, first, startDatePages[pageCounter] ?? first);
+    // Another person, or insurance, may have earlier times than the first ones were.
+    const pages = isLater ? { pageCounter, startDatePages: { ...startDatePages, 1: first } } : { pageCounter: 1 };
+    dispatch(searches.main.change(pages));
     const searching = dispatch(fetchAvailabilities(KIV, isPayerFilledIn));
     dispatch(setOpened(opened));
     return searching;

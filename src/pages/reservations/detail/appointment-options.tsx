@@ -89,6 +89,8 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
   if (!isComing(KIV, reservation) || isOnlyOffered(reservation)) return null;
   const changes = actionsAt(KIV, reservation, "changes");
   const canOnlyMove = changes.includes(reschedule) && !changes.includes(cancel);
+  // Nobody is to give a good time up because another one is not offered here.
+  const canOnlyCancel = changes.includes(cancel) && !changes.includes(reschedule) && empty(reservation.checked_in);
   return (
     <section className="qv-appointment__options">
       <UiDivider />
@@ -99,9 +101,9 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
           {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
         </UiText>
       )}
-      {canOnlyMove && (
+      {(canOnlyMove || canOnlyCancel) && (
         <UiText size="medium" color="text_light">
-          {t("Kiv Appointment Options Cannot Cancel")}
+          {t(canOnlyMove ? "Kiv Appointment Options Cannot Cancel" : "Kiv Appointment Options Cannot Move")}
         </UiText>
       )}
       {changes.length > 0 && (
