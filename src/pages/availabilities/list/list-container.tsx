@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { isFocusFree, restFocus } from "../../../core/page/focus.ts";
 import { classes } from "../../../kit/elements.ts";
-import { currentPage, useAvailabilities } from "../../../visit/store/index.ts";
+import { type AvailabilitiesState, currentSearch, useAvailabilities } from "../../../visit/store/index.ts";
 import { useSlotChoice } from "../week/slot-button.ts";
 
 interface ListContainerProps {
@@ -10,14 +10,20 @@ interface ListContainerProps {
   e2eid?: string;
 }
 
+/** Whether another week of this list was asked for. The first one need not be today's: an appointment is moved from its own. */
+function isOtherWeek(state: AvailabilitiesState): boolean {
+  const { wanted } = currentSearch(state);
+  return Boolean(wanted?.continues || wanted?.before || wanted?.startDatePages);
+}
+
 /** The rows with their free times, which are chosen here. */
 export function ListContainer({ children, className, e2eid }: ListContainerProps) {
   const choose = useSlotChoice();
   const element = useRef<HTMLDivElement>(null);
-  const isFirstWeek = useRef(useAvailabilities(currentPage) === 1);
+  const hasTurned = useRef(useAvailabilities(isOtherWeek));
   useEffect(() => {
     // The button that led to another week went with that week; the person goes on from the new one's days.
-    const title = isFirstWeek.current && document.querySelector("h1");
+    const title = !hasTurned.current && document.querySelector("h1");
     const days = document.querySelector(".qv-week-chooser__days");
     const heading = (title || days || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
     if (heading && isFocusFree()) restFocus(heading);
