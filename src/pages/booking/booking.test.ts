@@ -135,7 +135,7 @@ describe("a patient who books", () => {
     const goToMyReservations = vi.fn();
     const app = await opened({}, { goToMyReservations });
     const slots = required.map((payment_required, at) =>
-      slot({ client_availabilityid: `4${at}`, activityPrice: 30, payment_required }),
+      slot({ client_availabilityid: `4${at}`, activityPrice: 30, payment_required, preparation: "Come fasting" }),
     );
     const booking = { ...app.store.getState(), isMultiple: true, selectedAvailabilities: slots };
     const answer = { result: "OK", msg: "Booked", client_return: { 40: "901", 41: "902" } } as const;
@@ -143,6 +143,8 @@ describe("a patient who books", () => {
     void app.store.dispatch(afterBooking(app.KIV, booking, answer, outcome));
     await settled();
     expect([app.visits[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([payment, payment ? 0 : 1]);
+    const told = JSON.stringify([app.visits, goToMyReservations.mock.calls]);
+    expect(told).toContain("Come fasting");
   });
 
   it("for which a coupon has left nothing to pay asks for no payment in time", async () => {
