@@ -232,6 +232,63 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
 });
 
+test("a visit that is moved says so, and the note on one that a colleague has taken over can be copied", async () => {
+  const visit = videoVisit();
+  const page = await openVisit(phone);
+  const write = async (text: string) => {
+    await page.getByRole("button", { name: "Add note" }).click();
+    await page.getByRole("textbox", { name: "Note on this visit" }).fill(text);
+    await page.getByRole("button", { name: "Close" }).click();
+    await page.getByRole("dialog").waitFor({ state: "detached" });
+  };
+  await write("Contact eczema.");
+  const day = 86_400;
+  Object.assign(visit, { start: visit.start + day, end: visit.end + day });
+  await app.pass(31);
+  await page.getByText(/has been moved. It is now on Thu 5 February/).waitFor();
+  visit.resourceid = "302";
+  await app.pass(31);
+  await page.getByText("A colleague may have it now").waitFor();
+
+  await page.goBack();
+  await page.getByRole("button", { name: "Menu" }).click();
+  await hook(page, "logout-button").click();
+  await page.getByRole("button", { name: "Open the note" }).click();
+  await page.getByText("Contact eczema.").waitFor();
+  await page.getByText(/^Jacopo Villa/).waitFor();
+  await expectNoBarriers(page);
+  await page.context().grantPermissions(["clipboard-write"]);
+  await page.getByRole("button", { name: "Copy the text" }).click();
+  await page.getByText("The text is copied.").waitFor();
+  await page.getByRole("button", { name: "Delete the note" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Delete the note" }).click();
+  await page.getByText("Contact eczema.").waitFor({ state: "detached" });
+});
+
+test("a doctor who cancels reads what becomes of the patient's other visits", async () => {
+  const { clinic } = app.platform;
+  const visit = videoVisit();
+  const page = await openVisit();
+  const hour = 3600;
+  const other = (more: object) => {
+    const resid = clinic.newId();
+    const [start, end] = [visit.start + hour, visit.end + hour];
+    appointments(clinic).set(resid, { ...visit, resid, start, end, meeting_status: 0, ...more });
+  };
+  visit.bundle_setid = "S9";
+  other({ bundle_setid: "S9" });
+  other({ bundle_setid: "", replaceable_resid: visit.resid });
+  await hook(page, "summary-cancel").click();
+  const question = page.getByRole("dialog");
+  await question.getByText("the others stay booked").waitFor();
+  await question.getByText("The earlier time that the patient was offered").waitFor();
+  await expectNoBarriers(page);
+  await hook(page, "summary-cancel-confirm").click();
+  await expect.poll(() => visit.is_pending).toBe(pending.cancelledByClinic);
+  await question.waitFor({ state: "detached" });
+  await page.getByText("The earlier time that the patient was offered").waitFor();
+});
+
 test("on a phone the way back from a visit leads to the day, not to the follow-up that was booked from it", async () => {
   const page = await openVisit(phone);
   const back = page.getByRole("button", { name: "Appointments" }).first();

@@ -125,7 +125,7 @@ test("an answer that came meanwhile stands there when the patient looks again, b
   await field.fill("And water?");
   for (let letter = 0; letter < "water?".length; letter++) await field.press("ArrowLeft");
   await app.lookAway(page, 120);
-  await page.getByText("go on as we agreed").waitFor();
+  await page.getByRole("paragraph").getByText("go on as we agreed").waitFor();
   await page.keyboard.type("with ");
   expect(await field.inputValue()).toBe("And with water?");
 });
@@ -142,6 +142,27 @@ test("a conversation goes on for whoever has written in it and looks away", asyn
   await app.lookAway(page, 20);
   await page.getByText("go on as we agreed").first().waitFor();
   expect(await field.inputValue()).toBe("And one more");
+});
+
+test("an answer comes to whoever has the conversation open, while they type and where they read", async () => {
+  const page = await app.open("#login", phone);
+  const field = await openConversation(page);
+  await field.fill("How much of it? ".repeat(200));
+  await page.getByRole("button", { name: "Send", exact: true }).click();
+  await page.locator(".chat-me").getByText("Sent").waitFor();
+  await field.fill("And with");
+  await page.locator("#main-wrapper-content-region").evaluate((region) => region.scrollTo(0, 300));
+  const place = async () => Math.round((await page.locator(".chat-me").last().boundingBox())?.y ?? 0);
+  const before = await place();
+  const answers = page.locator(".chat-not-me");
+  expect(await answers.count()).toBe(0);
+  await app.pass(31);
+  await answers.getByText("go on as we agreed").first().waitFor();
+  expect(await place()).toBe(before);
+  await page.keyboard.type(" water?");
+  expect(await field.inputValue()).toBe("And with water?");
+  await page.getByRole("button", { name: "Back to conversations" }).click();
+  await page.getByText("Your message is not sent yet").waitFor();
 });
 
 test("whoever has to sign in again finds the question, the message and the support text as they were", async () => {

@@ -13,6 +13,6 @@ export type PageReading = Reading | "by its parts" | "never ages";
 export interface PageRegion extends Omit<Region, "show"> {
   readonly reading?: PageReading | undefined;
   readonly isWatched?: boolean | undefined;
-  /** A watched page is left open by staff, who see it without touching it. */
+  /** A watched page is read without being touched: staff leave it open, or somebody waits there for an answer. */
   show(view: View, reading: PageReading, isWatched?: boolean): unknown;
 }

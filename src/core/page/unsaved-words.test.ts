@@ -4,13 +4,14 @@ import { StorageModel } from "../memory/storage.ts";
 import { type Sections, WindowStore } from "../memory/window-store.ts";
 import { noteLeaving } from "../navigation/leave-page.ts";
 import { fakeKiv } from "../testing.ts";
-import { askBeforeClosing } from "./unsaved-words.ts";
+import { askBeforeClosing, unsavedWords } from "./unsaved-words.ts";
 
 const state = { isStaff: true, page: "agenda" };
 const KIV = fakeKiv({
   isAdminLoggedIn: () => state.isStaff,
   isKioskKiv: () => false,
   getCurrentPage: () => state.page,
+  getCurrentRoute: () => "agenda/7001/summary",
   localStorage: new WindowStore(new StorageModel<Sections>({ id: "window", type: "sessionStorage" })),
 });
 vi.useFakeTimers();
@@ -39,4 +40,11 @@ it.each<[situation: string, written: string | undefined, isAsked: boolean, then?
   then?.();
   KIV.vent.trigger("session:set");
   expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!isAsked);
+});
+
+it("leads from a note that cannot be saved any more to the one that was begun later", () => {
+  keepDraft(KIV, note, { text: "Half a tablet" });
+  expect(unsavedWords(KIV)?.route).toBe("agenda/7001/summary");
+  keepDraft(KIV, `${NOTE}7002-new`, { text: "Twice a day" });
+  expect(unsavedWords(KIV)?.route).toBe("agenda/7002/summary");
 });

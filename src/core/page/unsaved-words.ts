@@ -7,8 +7,10 @@ import type { PageRoute } from "../navigation/page-route.ts";
 /** Where staff go on with what they have not saved or sent: a doctor's note, or an answer to a patient. */
 export function unsavedWords(KIV: Kiv): PageRoute | undefined {
   if (!KIV.isAdminLoggedIn()) return undefined;
-  const [note] = unsavedNotes(KIV);
-  if (note) return { page: "agenda", route: `agenda/${note}/summary` };
+  const notes = unsavedNotes(KIV).map((resid) => `agenda/${resid}/summary`);
+  // The doctor sees the one that stands on the page, and may not think of another one.
+  const route = notes.find((one) => one !== KIV.getCurrentRoute()) ?? notes[0];
+  if (route) return { page: "agenda", route };
   const answer = Object.keys(KIV.localStorage.memory.get("drafts") ?? {}).find((name) => name.includes(TALK_MESSAGE));
   return answer ? { page: "talk_doctor", route: `talk_doctor/issue/${answer.split(TALK_MESSAGE)[1]}` } : undefined;
 }

@@ -42,7 +42,7 @@ function drawContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[]): 
   app.resources = contacts;
   const read = async () => foundIn(await loadDoctorContacts(KIV, unasked));
   const show = (fresh: DoctorContact[]) => drawContacts(KIV, app, fresh);
-  KIV.mainRegion.show(view, keepFresh(KIV, view, contacts, read, show));
+  KIV.mainRegion.show(view, keepFresh(KIV, view, contacts, read, show), true);
   app.showAgain = async () => {
     const fresh = await read();
     if (fresh && !view.isDestroyed) show(fresh);
@@ -174,7 +174,7 @@ function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conver
     return foundIn(await readIssues(KIV, app, resourceid, isHere, unasked));
   };
   const show = (fresh: Conversations) => drawIssues(KIV, app, resourceid, fresh);
-  KIV.mainRegion.show(view, keepFresh(KIV, view, record, read, show));
+  KIV.mainRegion.show(view, keepFresh(KIV, view, record, read, show), true);
   app.showAgain = async () => {
     const fresh = await read();
     if (fresh && isHere()) show(fresh);

@@ -64,6 +64,11 @@ test("the day goes by its clock, and the next patient is the one who is due", ()
   // Nobody has taken that time yet.
   const withOffer = [appointment("offered", "9:20 am", { replaceable_resid: "noon" }), ...list.slice(1)];
   expect(nextAppointment(clinic(), withOffer, Date.parse("2026-06-15T09:20+02:00"))?.resid).toBe("morning");
+  // Whoever has come waits, however late the doctor is, until they have been seen.
+  const late = Date.parse("2026-06-15T12:40+02:00");
+  const morning = (more: ReservationFields) => [appointment("morning", "9:30 am", more), ...list.slice(2)];
+  expect(nextAppointment(clinic(), morning({ checked_in: "1" }), late)?.resid).toBe("morning");
+  expect(nextAppointment(clinic(), morning({ checked_in: "1", checked_out: "9:50" }), late)?.resid).toBe("afternoon");
   const headDoctor = clinic({ isAdvancedResourceLoggedIn: yes });
   expect(nextAppointment(headDoctor, list, Date.parse("2026-06-15T08:00+02:00"))?.resid).toBe("morning");
 

@@ -2,6 +2,7 @@ import { formatInstanceDate, toInstanceClock } from "../../../core/formats/date-
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPatientExpected } from "../../../records/reservation-status.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { startMinutes } from "./operations.ts";
 
 export interface DayGroup {
@@ -32,10 +33,16 @@ export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOw
   return [...groups].map(([date, reservations]) => ({ date, reservations }));
 }
 
-/** Minutes that a visit may run late, with its patient still the next one. */
+/** Minutes after which a patient who has not come is no longer the next one. */
 const LATE = 15;
 
-/** The appointment that the doctor turns to now. Read on the clinic's clock, which counts for the whole list at once. */
+const isSeen = ({ checked_out }: ReservationFields) => !empty(checked_out);
+const isThere = ({ checked_in }: ReservationFields) => !empty(checked_in);
+
+/**
+ * The appointment that the doctor turns to now: whoever has come is waited for by no clock, however late it is. Read on
+ * the clinic's clock, which counts for the whole list at once.
+ */
 export function nextAppointment(KIV: Kiv, items: readonly ReservationFields[], now: number) {
   const clock = toInstanceClock(KIV, new Date(now));
   const today = formatInstanceDate(KIV, clock);
@@ -45,6 +52,7 @@ export function nextAppointment(KIV: Kiv, items: readonly ReservationFields[], n
       one.start_date === today &&
       !isColleagues(KIV, one) &&
       isPatientExpected(one) &&
-      startMinutes(one) > minutes - LATE,
+      !isSeen(one) &&
+      (isThere(one) || startMinutes(one) > minutes - LATE),
   );
 }

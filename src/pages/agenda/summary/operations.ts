@@ -9,12 +9,13 @@ import { visitInLedger } from "../../../records/about-visit.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
+import { offerThatStays } from "../../../records/swap-terms.ts";
 import { cancellation, cancelledVisit, visitEnd } from "../../../records/visit-changes.ts";
 import { coverPage } from "../../../shell/cover-page.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
 import { type NoteOperations, noteOperations } from "./note-operations.ts";
 import { bookedWithColleague, patientId, patientInWindow } from "./patient.ts";
-import { fetchAppointment, sendMessage } from "./requests.ts";
+import { fetchAppointment, fetchOthers, sendMessage } from "./requests.ts";
 import type { AgendaSummaryStore, SummaryAction } from "./store.ts";
 import { type WidgetOperations, widgetOperations } from "./widgets/operations.ts";
 
@@ -80,9 +81,15 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     if (!updateReservationRequest) set("TOGGLE_DIALOG_NO_SHOWUP", false);
   };
 
+  /** The patient, or the front desk, may move the visit while its doctor has it open. */
+  const tellMove = (before: ReservationFields, now: ReservationFields) => {
+    if (!before.resid || isSameStart(now, before)) return;
+    tell("warning", t("KIV Summary Moved", [formatAppointmentTime(KIV, now.start_date ?? "", now.startTime)]));
+  };
+
   const receive = (found: ReservationFields, silent: boolean) => {
-    const isOther = !isSameStart(found, reservation()) || isReservationCancelled(found);
-    if (isOther) closeQuestions();
+    if (!isSameStart(found, reservation()) || isReservationCancelled(found)) closeQuestions();
+    tellMove(reservation(), found);
     store.dispatch({ type: "SET_MEMBER_ID", id: patientId(KIV, found) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: found });
     return notes.getResourceNotes(silent);
@@ -134,11 +141,20 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     return undefined;
   };
 
+  const readOthers = async () => {
+    const userid = patientId(KIV, reservation());
+    const found = userid ? await fetchOthers(KIV, userid).catch(withoutAnswer) : undefined;
+    if (!isLeft) store.dispatch({ type: "RECEIVE_OTHERS", reservations: found?.reservations ?? [] });
+  };
+
   /** Opens or closes a question about the appointment, which names it as it stands now. */
   const question = async (type: Flag, isOpen: boolean) => {
     if (isOpen) {
-      const now = await coverPage(KIV, () => standing(tell));
+      const isToCancel = type === "TOGGLE_DIALOG_CANCEL_RES";
+      const before = reservation();
+      const [now] = await coverPage(KIV, () => Promise.all([standing(tell), isToCancel && readOthers()]));
       if (isLeft || !now) return;
+      tellMove(before, now);
     }
     set(type, isOpen);
   };
@@ -173,7 +189,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
       set("SEND_CANCEL_RES_REQUEST", true);
       await makeChange(KIV, cancellation, {
         ...inLedger({ is_pending: constants.RES_ADMIN_CANCELLED }),
-        data: cancelledVisit(reservation()),
+        data: cancelledVisit(reservation(), offerThatStays(KIV, reservation(), store.getState().others)),
         send: (outcome) => deleteReservation(KIV, reservation(), { ...certain, outcome }),
       });
       set("TOGGLE_DIALOG_CANCEL_RES", false);

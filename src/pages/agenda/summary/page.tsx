@@ -12,6 +12,7 @@ import { bookedLast, wayToVisit } from "../../../staff/visit-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./card.tsx";
 import { useOperations, useReservation } from "./context.ts";
+import { LeftNotes } from "./notes/left-notes.tsx";
 import { ResourceNotesSection } from "./notes/section.tsx";
 import { bookedWithColleague, patientInWindow, patientName } from "./patient.ts";
 import { useSummary } from "./store.ts";
@@ -45,6 +46,7 @@ export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
       )}
       {isFetching && <SvgSpinner />}
       {!isFetching && (isKnown ? <AgendaSummaryCard /> : <MissingAppointment />)}
+      {!isFetching && !isKnown && <LeftNotes />}
       {/* Stays while the appointment is fetched again: somebody may be writing. */}
       {isKnown && <ResourceNotesSection />}
       {isKnown && !isFetching && canSeeDocuments && (

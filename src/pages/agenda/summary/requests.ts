@@ -23,6 +23,12 @@ const send = <Value = unknown>(
 export const fetchAppointment = (KIV: Kiv, resid: Id, silent: boolean) =>
   fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), resid }, silent ? background : certain);
 
+/** What is still to come for a patient, as far as the doctor sees it. */
+export const fetchOthers = (KIV: Kiv, userid: Id) => {
+  const wanted = { userid, exclude_relatives: 1, futureRes: true, pager_limit: 0 };
+  return fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), ...wanted }, background);
+};
+
 export const fetchNotes = (
   KIV: Kiv,
   resid: Id,

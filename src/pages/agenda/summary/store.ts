@@ -22,6 +22,7 @@ export type SummaryAction =
   | { type: FlagType; state: boolean }
   | { type: "FETCH_RESERVATION"; state: boolean; failure?: string }
   | { type: "RECEIVE_RESERVATION"; reservation: ReservationFields }
+  | { type: "RECEIVE_OTHERS"; reservations: ReservationFields[] }
   | { type: "SET_MEMBER_ID"; id: Id }
   | { type: "SET_RESOURCE_NOTE"; state: ResourceNote[] }
   | { type: "ADD_NOTE" | "UPDATE_NOTE"; state: ResourceNote }
@@ -31,6 +32,8 @@ export interface SummaryState {
   reservationid: Id;
   /** `failure` says why there is none. */
   reservation: { isFetching: boolean; data: ReservationFields; failure?: string };
+  /** What else the patient has booked with the doctor, as read for the question whether to cancel. */
+  others: ReservationFields[];
   /** By whose id the notes are kept. */
   memberid: Id | null;
   sendingLinkRequesting: boolean;
@@ -87,6 +90,7 @@ export type AgendaSummaryStore = PageStore<SummaryState>;
 const reducers: { [Field in keyof SummaryState]: Reducer<SummaryState[Field], SummaryAction> } = {
   reservationid: (id = "") => id,
   reservation,
+  others: (others = [], action) => (action.type === "RECEIVE_OTHERS" ? action.reservations : others),
   memberid: (id = null, action) => (action.type === "SET_MEMBER_ID" ? action.id : id),
   sendingLinkRequesting: flag("SEND_LINK_REQUEST"),
   dialogSendLinkVisibility: flag("TOGGLE_DIALOG_SENDLINK"),

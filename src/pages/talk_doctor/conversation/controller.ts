@@ -21,7 +21,7 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, wri
   if (latest?.text.trim() === text.trim()) unsent.keep("");
   const view = new Issue(KIV, issue, unsent);
   const read = async () => {
-    // A message that is on its way, or has failed, says there what has become of it.
+    // A message that is on its way says there what has become of it.
     const before = view.settled();
     const answer = before === undefined ? undefined : await fetchConversation(KIV, issue.id, unasked);
     return view.settled() === before && answer?.result === "OK" && answer.return
@@ -29,18 +29,20 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, wri
       : undefined;
   };
   const show = (fresh: Conversation) => {
+    if (view.receive(fresh)) return;
     const goBackThere = view.keepPlace();
     showConversation(KIV, app, fresh, view.writingAt());
     goBackThere();
   };
-  KIV.mainRegion.show(view, keepFresh(KIV, view, issue, read, show));
+  KIV.mainRegion.show(view, keepFresh(KIV, view, issue, read, show), true);
   if (writingAt) view.takeFocus(writingAt);
-  // A message that was on its way when the page was left has arrived, or its words have come back.
-  app.showAgain = async () => {
-    // What has just been sent from here says so there.
-    const fresh = view.hasWritten() ? undefined : await read();
+  const readAgain = async () => {
+    const fresh = await read();
     if (fresh && !view.isDestroyed) show(fresh);
   };
+  view.on("sent", readAgain);
+  // A message that was on its way when the page was left has arrived, or its words have come back.
+  app.showAgain = readAgain;
 }
 
 /** What it is about, and for a doctor whom the answer goes to; only the list of conversations says it. */

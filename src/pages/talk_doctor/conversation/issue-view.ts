@@ -53,11 +53,11 @@ export class Issue extends View {
         field.value = "";
         this.follow();
         field.focus();
-        void this.messages.send(text);
+        void this.messages.send(text).then(this.tellSent);
       },
       "click .js-resend-msg-from-error": (_: Event, target: HTMLElement) => {
         this.KIV.execute("KIV:clearAlert");
-        void this.messages.sendAgain(target.getAttribute("msg-fake-id"));
+        void this.messages.sendAgain(target.getAttribute("msg-fake-id")).then(this.tellSent);
       },
       "click .js-back-desktop-chat": this.goBack,
     };
@@ -79,23 +79,55 @@ export class Issue extends View {
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
   }
 
-  hasWritten = (): boolean => this.messages.notes.some(({ created }) => created === null);
+  /** The other one may have written meanwhile. */
+  private readonly tellSent = () => void this.trigger("sent");
 
-  /** Says how many messages stand there, as long as nothing is still to be said of one. */
+  /** Says how many messages stand there, as long as it is known of each whether it has arrived. */
   settled(): number | undefined {
     const { notes } = this.messages;
-    return notes.every(({ status }) => status === constants.TALK_DOCTOR_STATUS_MESSAGE_OK) ? notes.length : undefined;
+    const isSettled = notes.every(
+      ({ status, isUnsure }) => status !== constants.TALK_DOCTOR_STATUS_MESSAGE_LOADING && !isUnsure,
+    );
+    return isSettled ? notes.length : undefined;
+  }
+
+  /**
+   * Adds what has been written since, beside what is being typed. False where that has changed as well: the conversation
+   * was closed, or a message that the page before had sent has arrived, or its words have come back.
+   */
+  receive(fresh: Conversation): boolean {
+    const news = this.messages.newIn(fresh.notes);
+    const unsent = this.unsent.read();
+    const hasArrived = news.some(({ text }) => text.trim() === unsent.trim());
+    if (hasArrived || unsent !== this.allUnsent() || isOpen(fresh) !== isOpen(this.issue)) return false;
+    const isFollowing = this.isAtEnd();
+    this.messages.receive(fresh.notes);
+    this.draw(isFollowing);
+    const heard = news.filter(({ senderid }) => String(senderid) !== String(this.KIV.getLoggedUserId()));
+    const state = this.find(".js-message-state");
+    if (state && heard.length > 0) state.textContent = `${this.other}: ${heard.map(({ text }) => text).join(" ")}`;
+    return true;
+  }
+
+  /** On a phone the page itself scrolls. */
+  private readonly scroller = () =>
+    document.querySelector(
+      this.KIV.config.isMobile() ? "#main-wrapper-content-region" : ".js-qv-talk-doctor-messaging-scroll-container",
+    );
+
+  /** Where the page around a frame scrolls, the app cannot tell, and moves nobody. */
+  private isAtEnd(): boolean {
+    const { config } = this.KIV;
+    const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = this.scroller() ?? {};
+    const isTallFrame = config.isMobile() && config.isInIFrame() && !config.isNewLauncher();
+    return !isTallFrame && scrollHeight - clientHeight - scrollTop < LEAST_HEIGHT;
   }
 
   /** Whoever reads further up goes on there when the page is drawn anew. */
   keepPlace(): () => void {
-    const scroller = () =>
-      this.KIV.config.isMobile()
-        ? document.scrollingElement
-        : document.querySelector(".js-qv-talk-doctor-messaging-scroll-container");
-    const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = scroller() ?? {};
-    const isAtEnd = scrollHeight - clientHeight - scrollTop < LEAST_HEIGHT;
-    return () => void (!isAtEnd && scroller()?.scrollTo(0, scrollTop));
+    const isAtEnd = this.isAtEnd();
+    const top = this.scroller()?.scrollTop ?? 0;
+    return () => void (!isAtEnd && this.scroller()?.scrollTo(0, top));
   }
 
   /** Where in their words somebody is writing. */
@@ -132,7 +164,11 @@ export class Issue extends View {
     button.disabled = !field.value.trim();
   }
 
-  private draw(): void {
+  private get other(): string {
+    return this.issue.patient || this.issue.resource_name;
+  }
+
+  private draw(isFollowing = true): void {
     const place = this.find(".js-talk-doctor-messaging-container");
     if (this.isDestroyed) {
       this.giveBack();
@@ -141,13 +177,13 @@ export class Issue extends View {
     if (isOpen(this.issue)) this.unsent.keep(this.allUnsent());
     if (!place) return;
     const { notes } = this.messages;
-    place.innerHTML = drawMessages({ notes, other: this.issue.patient || this.issue.resource_name });
+    place.innerHTML = drawMessages({ notes, other: this.other });
     const state = this.find(".js-message-state");
     const latest = notes.at(-1);
     if (state && latest && !latest.created) {
       state.textContent = t(latest.isUnsure ? "Talk Doctor Unknown" : (states[latest.status] ?? ""));
     }
-    this.scrollToEnd();
+    if (isFollowing) this.scrollToEnd();
   }
 
   /** Whoever has left may write there again by now: what was not sent comes back beside it. */

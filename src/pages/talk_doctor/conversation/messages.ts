@@ -34,9 +34,14 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
     issueid: issue.id,
     error: null,
   });
-  const notes = issue.notes.map((note) =>
-    message({ ...note, created: formatWrittenMoment(KIV, note.created) }, TALK_DOCTOR_STATUS_MESSAGE_OK),
-  );
+  const storedMessage = (note: TalkNote) =>
+    message({ ...note, created: formatWrittenMoment(KIV, note.created) }, TALK_DOCTOR_STATUS_MESSAGE_OK);
+  const notes = issue.notes.map(storedMessage);
+  const written = ({ text }: TalkNote) => ({ writer: loggedUserId, text: markOf(text) });
+  const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);
+  const isOther = (note: TalkNote) => !isOwn(note);
+  const isFailed = ({ status }: PageMessage) => status === TALK_DOCTOR_STATUS_MESSAGE_ERROR;
+  const delivered = () => notes.filter((note) => !isFailed(note));
 
   const setStatus = (note: PageMessage, status: number) => {
     note.status = status;
@@ -49,13 +54,13 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
   };
 
   const deliver = async (note: PageMessage) => {
-    const written = { writer: loggedUserId, text: markOf(note.text) };
-    const isThere = (one: PageMessage) => one.status !== TALK_DOCTOR_STATUS_MESSAGE_ERROR && isSameNote(one, written);
+    const own = written(note);
+    const isThere = (one: PageMessage) => !isFailed(one) && isSameNote(one, own);
     const before = notes.slice(0, notes.indexOf(note)).filter(isThere).length;
     const { state } = await makeChange(KIV, newMessage, {
-      matter: `message:${issue.id}:${written.text}:${before}`,
+      matter: `message:${issue.id}:${own.text}:${before}`,
       about: issue.patient || issue.resource_name,
-      data: { issueid: issue.id, ...written, before },
+      data: { issueid: issue.id, ...own, before },
       send: async (outcome, found) => (found ? { result: "OK" } : sendNote(KIV, note.issueid, note.text, outcome)),
       onKnown: (result) => conclude(note, result.state),
       show({ state, answer }, alert, outcome) {
@@ -69,7 +74,20 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
   return {
     notes,
 
-    failed: () => notes.filter(({ status }) => status === TALK_DOCTOR_STATUS_MESSAGE_ERROR).map(({ text }) => text),
+    failed: () => notes.filter(isFailed).map(({ text }) => text),
+
+    /** What is new among the notes of the conversation as they are now. */
+    newIn: (fresh: readonly TalkNote[]): TalkNote[] =>
+      [isOwn, isOther].flatMap((byWriter) => fresh.filter(byWriter).slice(delivered().filter(byWriter).length)),
+
+    /** Takes them over; what did not arrive stays below. The latest message, when it was sent from here, still says so. */
+    receive(fresh: readonly TalkNote[]): void {
+      const [latest, newest] = [delivered().at(-1), fresh.at(-1)];
+      const stored = fresh.map(storedMessage);
+      const isSent = latest?.created === null && newest && isSameNote(newest, written(latest));
+      if (isSent) stored.splice(-1, 1, latest);
+      notes.splice(0, notes.length, ...stored, ...notes.filter(isFailed));
+    },
 
     async send(text: string): Promise<void> {
       const note = message({ text, senderid: loggedUserId, created: null }, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
@@ -80,7 +98,7 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
 
     async sendAgain(fakeId: string | null): Promise<void> {
       const note = notes.find(({ fake_id }) => fake_id === fakeId);
-      if (note?.status !== TALK_DOCTOR_STATUS_MESSAGE_ERROR) return;
+      if (!note || !isFailed(note)) return;
       setStatus(note, TALK_DOCTOR_STATUS_MESSAGE_LOADING);
       await deliver(note);
     },

@@ -1,6 +1,8 @@
 import { constants } from "../../../../core/constants.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
+import { isOnlyOffered } from "../../../../records/reservation-status.ts";
+import { offerThatStays } from "../../../../records/swap-terms.ts";
 import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { refundedPercent, staffRefundText } from "../../../../staff/cancellation.ts";
 import { escapeMarkup } from "../../../../utilities/text.ts";
@@ -17,15 +19,25 @@ export function SummaryCancelDialog() {
   const isSending = useSummary((state) => state.cancelReservationRequest);
   const isWholeRefunded = refundedPercent(KIV, reservation) === 100;
   const question = isWholeRefunded ? t("Kiv Resource Cancel Refund Warning") : t("Kiv Resource Cancel Warning");
-  const money = isWholeRefunded ? "" : staffRefundText(KIV, reservation);
+  const others = useSummary((state) => state.others);
+  const texts = [
+    isOnlyOffered(reservation) && t("Kiv Admin Cancel Offer"),
+    // The doctor cancels this one only, unlike the patient and the front desk.
+    Object.keys(reservation.bundle_set_info ?? {}).length > 1 && t("Kiv Resource Cancel Of Set"),
+    !isWholeRefunded && staffRefundText(KIV, reservation),
+    offerThatStays(KIV, reservation, others),
+  ];
   return (
     <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick>
       <UiDialog.Content>
         <UiText size="medium">{question}</UiText>
         <p className="qv-agenda-visit__whom">{visitInWindow(KIV, reservation)}</p>
         {isSending && <SvgSpinner />}
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-        {!isSending && money && <UiText size="medium" dangerouslySetInnerHTML={money} />}
+        {!isSending &&
+          texts.map(
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+            (text) => text && <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />,
+          )}
       </UiDialog.Content>
       {!isSending && (
         <UiDialog.Footer>

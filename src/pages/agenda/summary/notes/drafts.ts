@@ -5,8 +5,19 @@ import { type ResourceNote, sameText } from "../note.ts";
 
 const nameOf = (resid: Id, note?: ResourceNote) => `${NOTE}${resid}-${note?.id ?? "new"}`;
 
-/** What stands in the editor of a note and not yet at the clinic, by the appointment and the note that it changes. */
-export const noteDrafts = (KIV: Kiv, resid: Id) => ({
+/** All that has been begun about an appointment. */
+const namesOf = (KIV: Kiv, resid: Id): string[] =>
+  Object.keys(KIV.localStorage.get("drafts") ?? {}).filter((name) => name.startsWith(`${NOTE}${resid}-`));
+
+/**
+ * What stands in the editor of a note and not yet at the clinic, by the appointment and the note that it changes. `about`
+ * says whose visit it is, which the page may not know any more when the words are read again.
+ */
+export const noteDrafts = (KIV: Kiv, resid: Id, about = () => "") => ({
+  all: () => namesOf(KIV, resid).map((name) => readDraft(KIV, name) as { text?: string; about?: string }),
+  forgetAll(): void {
+    for (const name of namesOf(KIV, resid)) forgetDraft(KIV, name);
+  },
   read: (note?: ResourceNote): string | undefined => readDraft(KIV, nameOf(resid, note)).text as string | undefined,
   /** Whoever left the page while a note was being saved did not hear that the clinic has it. */
   forgetStored(notes: ResourceNote[]): void {
@@ -20,16 +31,16 @@ export const noteDrafts = (KIV: Kiv, resid: Id) => ({
   /** What was to change a note that somebody has deleted meanwhile goes on as a new one. */
   keepOfDeleted(notes: ResourceNote[]): void {
     const known = ["new", ...notes.map(({ id }) => String(id))].map((id) => `${NOTE}${resid}-${id}`);
-    for (const name of Object.keys(KIV.localStorage.get("drafts") ?? {})) {
+    for (const name of namesOf(KIV, resid)) {
       const { text } = readDraft(KIV, name);
-      if (!name.startsWith(`${NOTE}${resid}-`) || known.includes(name) || !text) continue;
+      if (known.includes(name) || !text) continue;
       this.keep([this.read(), text].filter(Boolean).join("\n"));
       forgetDraft(KIV, name);
     }
   },
   keep(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) forgetDraft(KIV, nameOf(resid, note));
-    else keepDraft(KIV, nameOf(resid, note), { text, before: this.before(note) });
+    else keepDraft(KIV, nameOf(resid, note), { text, before: this.before(note), about: about() });
   },
   /** What stood in the note when somebody began to change it. */
   before: (note?: ResourceNote): string =>

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { useStore } from "react-redux";
 import { constants } from "../../../../core/constants.ts";
 import { openChanges } from "../../../../core/page/open-changes.ts";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
@@ -7,7 +8,8 @@ import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/in
 import { useOperations } from "../context.ts";
 import { noteText, type ResourceNote, sameText } from "../note.ts";
 import { noteMatter } from "../note-changes.ts";
-import { useSummary } from "../store.ts";
+import { visitInWindow } from "../patient.ts";
+import { type SummaryState, useSummary } from "../store.ts";
 import { ResourceNoteDialog } from "./dialog.tsx";
 import { noteDrafts } from "./drafts.ts";
 import { noteIcons, noteTitle } from "./look.ts";
@@ -17,7 +19,11 @@ export function ResourceNotesSection() {
   const { addResourceNote, updateResourceNote, deleteResourceNote, getResourceNotes } = useOperations();
   const resid = useSummary((state) => state.reservationid);
   const { loader, data, isMissing } = useSummary((state) => state.resourceNotes);
-  const drafts = useMemo(() => noteDrafts(KIV, resid), [KIV, resid]);
+  const { getState } = useStore<SummaryState>();
+  const drafts = useMemo(
+    () => noteDrafts(KIV, resid, () => visitInWindow(KIV, getState().reservation.data)),
+    [KIV, resid, getState],
+  );
   const [isOpen, setOpen] = useState(false);
   const [isDeleting, setDeleting] = useState(false);
   const [selected, setSelected] = useState<ResourceNote>();
