@@ -128,7 +128,10 @@ function Later({ form }: { form: Form }) {
     <details
       className="qv-profile__later"
       open={isOpen || form.isLaterOpen}
-      onToggle={(event) => setOpen(event.currentTarget.open)}
+      onToggle={({ currentTarget: { open } }) => {
+        setOpen(open);
+        if (open) form.showLater();
+      }}
     >
       <summary data-e2eid="profile-add-more">{t("Kiv Profile Add More")}</summary>
       <div className="qv-profile__later-parts">

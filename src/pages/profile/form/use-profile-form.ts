@@ -50,8 +50,7 @@ function usePassword(KIV: Kiv) {
 /** The form's state: what the record says, what has been typed since, and what is wrong with it. */
 export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: ProfileFormProps) {
   const KIV = useKiv();
-  const context: FormContext = { KIV, settings, user };
-  const fields = formFields(context);
+  const fields = formFields({ KIV, settings, user });
   const [typed, setTyped] = useState<FormValues>(() => readDraft(KIV, draft));
   const [isRestored] = useState(() => Object.keys(typed).length > 0);
   const [saved, setSaved] = useState<FormValues>({});
@@ -65,6 +64,14 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   };
   const form = useRef<HTMLFormElement>(null);
 
+  const [later] = useState(() => askedLater(settings, fields, user));
+  const isLaterOpen = later.some((name) => name in errors || Boolean(typed[name]));
+  const [isLaterSeen, setLaterSeen] = useState(false);
+  // What nobody has seen is not sent.
+  const isSeen = ([name]: [string, unknown]) => isLaterSeen || isLaterOpen || !later.includes(name);
+  const proposed = Object.fromEntries(Object.entries(settings.proposed ?? {}).filter(isSeen));
+  const context: FormContext = { KIV, settings: { ...settings, proposed }, user };
+
   const passwordKind = passwordKindOf(context);
   const password = usePassword(KIV);
 
@@ -72,9 +79,6 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   // A draft may hold what this form no longer asks, or what has been locked since.
   const open = fields.filter(({ isLocked }) => !isLocked).map(({ name }) => name);
   const values = { ...before, ...Object.fromEntries(Object.entries(typed).filter(([name]) => open.includes(name))) };
-
-  const [later] = useState(() => askedLater(settings, fields, user));
-  const isLaterOpen = later.some((name) => name in errors || Boolean(typed[name]));
 
   const latest = useRef({ values, typed });
   latest.current = { values, typed };
@@ -185,6 +189,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     fields,
     later,
     isLaterOpen,
+    showLater: () => setLaterSeen(true),
     values,
     errors,
     change,
