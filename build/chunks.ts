@@ -73,7 +73,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "booking-parts",
       test: sources(
-        "visit/(?!(move|payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)|store/recall-moved).ts).+",
+        "visit/(?!(move|behind-sign-in|payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)|store/recall-moved).ts).+",
         "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
         "records/policies-state.ts",
         "shell/list-place.ts",

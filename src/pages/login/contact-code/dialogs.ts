@@ -21,6 +21,8 @@ interface ChangeAddress {
   /** The contact that is to be corrected. */
   phoneNumber?: string;
   typed?: string;
+  /** A new password goes there, not a code. */
+  isForPassword?: boolean;
   /** Says that somebody else uses the contact. */
   isTaken?: boolean;
 }

@@ -1,4 +1,4 @@
-import { isOnTheWay, setWayBack, wayBack } from "../../../core/navigation/way-back.ts";
+import { isOnTheWay } from "../../../core/navigation/way-back.ts";
 import "../../../shell/dialogs/index.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -15,6 +15,7 @@ import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
+import { keepWayBack } from "../../../visit/behind-sign-in.ts";
 import { sendContactCode, validateContact } from "../requests.ts";
 import { askForAddress, ResendVcodeDialog } from "./dialogs.ts";
 import "../../../shell/components/screen-card.css";
@@ -65,6 +66,13 @@ class Vcode extends View {
     const { phone, email } = this.KIV.getLoggedUserData() ?? {};
     if (empty(phone) !== empty(email)) return empty(phone) ? "email" : "phone";
     return this.isCompulsory("kivMobile") ? "phone" : this.isCompulsory("kivEmail") ? "email" : undefined;
+  }
+
+  /** Read above a visit that is not booked yet: it must not be taken for that. */
+  private get confirmed(): string {
+    const { receiver } = this;
+    if (receiver === "phone") return t("Kiv Vcode Phone Verified");
+    return t(receiver ? "Email Valid Registration Code Successful Message" : "Kiv Vcode Accepted");
   }
 
   override data() {
@@ -171,27 +179,30 @@ class Vcode extends View {
     }
     if (KIV.getLoggedUserId() === userid) KIV.updateLoggedUserData({ validated: answer.return?.validated });
     if (outcome.isHere() && !this.isDestroyed) this.leave();
-    else outcome.tell({ type: "success", msg: t("Kiv Vcode Phone Verified") });
+    else outcome.tell({ type: "success", msg: this.confirmed });
   }
 
   private leave(): void {
     const { KIV } = this;
     const store = KIV.localStorage;
     const isNew = store.has("fromRegister");
+    const { confirmed } = this;
     // The registration ends here: the sign-in page would still speak of it when this session is long over.
     store.unset("fromRegister", "forgotPasswordOptions");
     KIV.permanentLocalStorage.unset("contactToConfirm");
     if (isNew && !isOnTheWay(KIV)) {
-      const msg = t(this.hasRegistered ? "Kiv Account Ready" : "Kiv Vcode Phone Verified");
+      const msg = this.hasRegistered ? t("Kiv Account Ready") : confirmed;
       KIV.changePage("reservations", null, { alert: { type: "success", msg } });
       return;
     }
+    const told = this.find("#vcode-verified-text");
+    if (told) told.textContent = confirmed;
     KIV.TM.hide(this.find("#vcode-main-container"));
     KIV.TM.show(this.find("#vcode-verified"));
     setTimeout(() => {
       if (this.isDestroyed) return;
       // A second is short: the next page goes on saying it.
-      store.set("alert", { type: "success", msg: t("Kiv Vcode Phone Verified") });
+      store.set("alert", { type: "success", msg: confirmed });
       if (store.has("complete_profile_flow_params_to_add_reservation")) completProfileFlowToAddReservation(KIV);
       else goOn(KIV);
     }, VERIFIED_SHOWN_MS);
@@ -253,13 +264,6 @@ class Vcode extends View {
     const dialog = new ResendVcodeDialog({ receiver, showWrongAddressOption }, () => this.changeAddress());
     KIV.execute("KIV:dialog:show", dialog);
   }
-}
-
-/** The browser's own buttons lead here again when the way back has been taken, so this page's entry keeps it. */
-function keepWayBack(KIV: Kiv): void {
-  const { state } = window.history;
-  if (isOnTheWay(KIV)) window.history.replaceState({ ...state, wayBack: wayBack(KIV) }, "");
-  else if (state?.wayBack) setWayBack(KIV, state.wayBack);
 }
 
 export function showContactCode(KIV: Kiv): void {

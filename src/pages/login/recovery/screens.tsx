@@ -18,7 +18,7 @@ import {
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { ScreenCard, useSecondsLeft, WayBack } from "../../../shell/components/index.ts";
 import { writtenAnswer } from "../../../utilities/person-data.ts";
-import { readPhoneNumber } from "../../../utilities/phone-number.ts";
+import { readPhoneNumber, signInName } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
 import {
   codeLength,
@@ -78,6 +78,8 @@ function ForgotPasswordPage({ given }: { given?: string }) {
 /** The strict rule for new addresses knows few endings; whoever has an account with another one needs a password too. */
 const isUserName = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) || validator.isPhoneNumber(text);
 
+const written = (typed: string) => signInName(readPhoneNumber(typed) || typed);
+
 function ForgotInitialView({ given }: { given?: string }) {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
@@ -88,7 +90,7 @@ function ForgotInitialView({ given }: { given?: string }) {
   const field = useRef<HTMLInputElement>(null);
 
   const submit = (typed: string) => {
-    const text = readPhoneNumber(typed) || typed.trim();
+    const text = written(typed);
     const faults = { name: !isUserName(text), datum: additionalField.show && !datum.trim() };
     setWrong(faults);
     if (!faults.name && !faults.datum) {
@@ -261,8 +263,10 @@ const ForgotUserBlockedView = () => (
   </ScreenCard>
 );
 
-/** An empty `username` begins anew with the question for it. */
+/** An empty `username` begins anew with the question for it. So does a document's number, which nothing can be sent to. */
 export function showRecovery(KIV: Kiv, { username }: { username?: string }): void {
-  const store = createForgotStore(KIV, username);
-  KIV.mainRegion.show(kitView(KIV, <ForgotPasswordPage given={username} />, store), "never ages");
+  const isContact = username?.includes("@") || readPhoneNumber(username ?? "") !== undefined;
+  const given = username && (isContact ? written(username) : "");
+  const store = createForgotStore(KIV, given);
+  KIV.mainRegion.show(kitView(KIV, <ForgotPasswordPage given={given} />, store), "never ages");
 }

@@ -2,6 +2,8 @@ import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { View, ViewEvents } from "../../../screen/index.ts";
 import { extractForgotPasswordOptions } from "../../../services/forgot-password.ts";
+import { readPhoneNumber } from "../../../utilities/phone-number.ts";
+import { validator } from "../../../utilities/validator.ts";
 import { askForAddress } from "../contact-code/dialogs.ts";
 import { requestNewPassword } from "../requests.ts";
 import type { SignInParameters } from "../sign-in/context.ts";
@@ -9,6 +11,7 @@ import { tellOnSignIn } from "../single-sign-on/portal.ts";
 import { shownBlocks } from "./messages.ts";
 import "./sent-password.css";
 import "./sent-password.hbs";
+import "./wrong-contact.hbs";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -44,9 +47,14 @@ async function askForNewPassword(KIV: Kiv, request: Request): Promise<void> {
 const userName = (view: View) => view.find<HTMLInputElement>("#inputUserAddress")?.value ?? "";
 
 export function askForOtherAddress(KIV: Kiv, view: View, isTaken = false): void {
-  askForAddress(KIV, { isTaken }, (new_address) => {
-    askForNewPassword(KIV, { pwd_address: userName(view), new_address });
-  });
+  const pwd_address = userName(view);
+  const address = {
+    isTaken,
+    isForPassword: true,
+    isMobileCompulsory: validator.isPhoneNumber(readPhoneNumber(pwd_address) ?? ""),
+    phoneNumber: pwd_address,
+  };
+  askForAddress(KIV, address, (new_address) => askForNewPassword(KIV, { pwd_address, new_address }));
 }
 
 export function sentPasswordEvents(KIV: Kiv, view: View): ViewEvents {

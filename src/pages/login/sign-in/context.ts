@@ -5,7 +5,7 @@ import { wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { Visit } from "../../../visit/visit.ts";
+import { waitingServices } from "../../../visit/behind-sign-in.ts";
 import { waysIn } from "../single-sign-on/offer.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -28,10 +28,6 @@ export interface SignInParameters {
   /** A relative who is saved as soon as the parent has signed in. */
   familyToAdd?: Partial<UserFields> | null;
   nameOfHolder?: string;
-  selectedAvl?: Visit["selected"];
-  selectedAvl_searchObj?: Visit["selectedFor"];
-  /** What is being booked, where the app has started anew since. */
-  services?: string;
   /** How a new password was sent, told by the platform. */
   status?: string;
   media?: string;
@@ -57,13 +53,6 @@ export function panelTitleKey({ page, route }: PageRoute, allowsFamilies: boolea
   return forFamilies("New Kiv Login Panel");
 }
 
-export function bookedServices({ selectedAvl, selectedAvl_searchObj: search, services }: SignInParameters): string {
-  if (!selectedAvl || !search?.typologyTitle || !search.activityTitle) return services ?? "";
-  return "solutionid" in selectedAvl
-    ? selectedAvl.availabilities.map(({ activityTitle }) => activityTitle).join(", ")
-    : `${search.typologyTitle} - ${search.activityTitle}`;
-}
-
 function relativeAddress(KIV: Kiv, relative: SignInParameters["familyToAdd"]): unknown {
   const policy = KIV.config.getInstanceConfig("userInfoPolicy") ?? {};
   if (KIV.config.isCompulsory(policy.kivMobile)) return relative?.phone;
@@ -84,7 +73,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const within = (text: string) => text.replace(/^\p{Lu}(?=\p{Ll})/u, (letter) => letter.toLowerCase());
   const [address, password] = [t("Email address or Mobile number"), t("Password")];
   const otherWays = waysIn(KIV);
-  const services = bookedServices(parameters);
+  const services = waitingServices(KIV);
   return {
     ...otherWays,
     signupLink: t("Kiv External Signup Link"),

@@ -5,7 +5,7 @@ import type { LoginData } from "../../../core/session/login.ts";
 import type { View } from "../../../screen/index.ts";
 import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { changeVisit, readVisit } from "../../../visit/visit.ts";
+import { keepWayBack } from "../../../visit/behind-sign-in.ts";
 import { signOn } from "../single-sign-on/controls.ts";
 import type { SsoParameters } from "../sso-post.ts";
 import type { SignInParameters } from "./context.ts";
@@ -20,17 +20,14 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   localStorage.unset("signsOnSince");
   const start = empty(given) ? localStorage.take("forgotPasswordOptions") : given;
   const fromRegister = localStorage.take("fromRegister");
-  const visit = { selectedAvl: readVisit(KIV, "selected"), selectedAvl_searchObj: readVisit(KIV, "selectedFor") };
-  changeVisit(KIV, { selected: undefined, selectedFor: undefined });
-  const { name, services } = readDraft(KIV, DRAFT) as Record<string, string | undefined>;
+  const { name } = readDraft(KIV, DRAFT) as Record<string, string | undefined>;
   return {
     ...start,
-    ...(name && { phone: name }),
-    ...(services && { services }),
+    // What the platform has stored since wins over what was typed.
+    ...(name && !start?.phone && { phone: name }),
     ...(fromRegister !== undefined && { fromRegister }),
     familyToAdd: waitingRelative(KIV),
     nameOfHolder: nameOfHolder(KIV),
-    ...visit,
   };
 }
 
@@ -51,6 +48,7 @@ function endPromise(KIV: Kiv, view: View): void {
 
 export function signInController(KIV: Kiv) {
   function login(given?: SignInParameters): void {
+    keepWayBack(KIV);
     const parameters = collectParameters(KIV, given);
     const show = (sentPassword?: SentPassword) => {
       const view = signInView(KIV, parameters, sentPassword);

@@ -75,6 +75,12 @@ test("what was typed goes to the sign-in without the blank that phones add to a 
   submit({ password: " secret " });
   expect(doLogin).toHaveBeenCalledWith({ user: "ana@clinic.it", password: " secret " }, view, null, false);
   expect(view.find(".help-inline")).toBeNull();
+
+  // The account has the number as the registration has written it. A document's number stays.
+  submit({ user: "0039 320 555 7788" });
+  expect(doLogin.mock.lastCall?.[0].user).toBe("+393205557788");
+  submit({ user: "00123456789" });
+  expect(doLogin.mock.lastCall?.[0].user).toBe("00123456789");
 });
 
 test("a refusal is told on the form and keeps what was typed", async () => {
@@ -147,15 +153,21 @@ test("a relative who has waited too long, or is not wanted now, is forgotten", (
   expect(store.has("familyToAdd")).toBe(false);
 });
 
-test("the booked slot is named once, and only when it can be named", () => {
-  const slot = { last_availability_selected: { id: 1 } as Availability };
-  const search = { typologyTitle: "Eyes", activityTitle: "Check" };
-  const named = opened({ stored: { ...slot, last_availability_searchObject: search } });
-  expect(named.view.find(".qv-reminder")).not.toBeNull();
-  expect(named.store.attributes).toEqual({ memory: expect.anything() });
-  const unnamed = opened({ stored: { ...slot, last_availability_searchObject: { typologyTitle: "Eyes" } } });
-  expect(unnamed.view.find(".qv-reminder")).toBeNull();
-  expect(unnamed.store.attributes).toEqual({ memory: expect.anything() });
+test("the chosen time's service is named as long as the sign-in leads to it, and only when it can be named", () => {
+  const last_availability_searchObject = { typologyTitle: "Eyes", activityTitle: "Check" };
+  const stored = {
+    last_availability_selected: { id: 1 } as Availability,
+    last_availability_searchObject,
+    anchorPage: "availabilities",
+    anchorPageRoute: "availabilities/query/a%3D1/summary/1",
+  };
+  const isNamed = (differing: Partial<typeof stored>) =>
+    opened({ stored: { ...stored, ...differing } }).view.find(".qv-reminder") !== null;
+  expect(isNamed({})).toBe(true);
+  expect(isNamed({ last_availability_searchObject: { ...last_availability_searchObject, activityTitle: "" } })).toBe(
+    false,
+  );
+  expect(isNamed({ anchorPage: "dossier", anchorPageRoute: "dossier" })).toBe(false);
 });
 
 test.each([

@@ -7,9 +7,10 @@ import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
 import { showMarkup } from "../../../shell/show-markup.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
+import { signInName } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
 import { signOnEvents } from "../single-sign-on/controls.ts";
-import { bookedServices, type SignInParameters, signInContext } from "./context.ts";
+import { type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_login-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_test_login-form.hbs";
@@ -114,7 +115,7 @@ class SignInView extends View {
   }
 
   private keepTyped(name = ""): void {
-    keepDraft(this.KIV, DRAFT, { name, services: bookedServices(this.parameters) });
+    keepDraft(this.KIV, DRAFT, { name });
   }
 
   /** For the way back from a step that begins here; not for the next person. */
@@ -137,7 +138,7 @@ class SignInView extends View {
     }
     KIV.execute("KIV:clearAlert");
     // Phones put a blank behind a word that they complete.
-    this.trigger("form:submit", { ...data, user: data.user?.trim() });
+    this.trigger("form:submit", { ...data, user: signInName(data.user ?? "") });
   }
 
   private onFormDataInvalid({ exception = "", msg = "", return: userid }: ResponseEnvelope): void {

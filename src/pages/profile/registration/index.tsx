@@ -4,6 +4,7 @@ import { findEarlier } from "../../../core/page/ledger.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { keepWayBack } from "../../../visit/behind-sign-in.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { passDuplicateCheck } from "../duplicates/index.ts";
 import { type FormHandle, type FormSettings, type FormValues, type FormVariant, ProfileForm } from "../form/index.tsx";
@@ -13,7 +14,7 @@ import { accountInLedger, newAccount } from "./changes.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import { RegistrationHeader } from "./header.tsx";
 import { awaitRegistration, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
-import { calledFrom, type Identity, leaveExpiredSignOn, readIdentity, takeBookingText } from "./start.ts";
+import { bookingText, calledFrom, type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 import "./registration.css";
 import "./settings.ts";
 
@@ -102,6 +103,7 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
 }
 
 export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegistration, fromSpid, tokenid = "" }) => {
+  keepWayBack(KIV);
   // Whoever registers now is not the parent for whom somebody else's child was kept.
   KIV.localStorage.unset("familyToAdd");
   const identity = fromSpid ? await readIdentity(KIV, tokenid) : undefined;
@@ -118,7 +120,7 @@ export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegis
       variant={variant}
       user={{ ...identity?.user, ...(phone && { phone }) }}
       settings={settings}
-      bookingText={takeBookingText(KIV)}
+      bookingText={bookingText(KIV)}
       signOn={identity && { tokenid, identity }}
     />
   );

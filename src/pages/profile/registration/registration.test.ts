@@ -8,7 +8,6 @@ import { selectCorrectVerificationField } from "../invitation/index.ts";
 import { findOwnRecord } from "./changes.ts";
 import { newProfile } from "./index.tsx";
 import { saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
-import { takeBookingText } from "./start.ts";
 
 /** What the person sees happen, in order. */
 function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = true, anchorPage = "" } = {}) {
@@ -156,14 +155,6 @@ it("says on the sign-in page that a sign-on cannot be finished", async () => {
   expect(seen).toEqual([]);
   if (typeof leave === "function") leave();
   expect(seen).toMatchObject([["page", "login", null, { alert: { type: "danger" } }]]);
-});
-
-it("tells once what is being booked, when both names are known", () => {
-  const { KIV, stored } = clinic(undefined);
-  const search = { typologyTitle: "Heart", activityTitle: "First visit" };
-  Object.assign(stored, { last_availability_selected: {}, last_availability_searchObject: search });
-  expect(takeBookingText(KIV)).toBe("KIV Currently Booking");
-  expect(takeBookingText(KIV)).toBeUndefined();
 });
 
 it.each([

@@ -3,7 +3,7 @@ import { t } from "../../../phrases/translator.ts";
 import { getToken27 } from "../../../records/sso-requests.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { changeVisit, readVisit } from "../../../visit/visit.ts";
+import { waitingServices } from "../../../visit/behind-sign-in.ts";
 import { FROM_VOICE_SYSTEM } from "./settings.ts";
 
 /** What an identity provider knows of a new person, and where the sign-on was to lead. */
@@ -25,13 +25,10 @@ export function leaveExpiredSignOn(KIV: Kiv): void {
   KIV.changePage("login", null, { alert: { type: "danger", msg: t("Sign On Registration Expired") } });
 }
 
-/** The appointment on whose way the person registers; told on the first showing only. */
-export function takeBookingText(KIV: Kiv): string | undefined {
-  const search = readVisit(KIV, "selectedFor");
-  const isBooking = readVisit(KIV, "selected") !== undefined;
-  changeVisit(KIV, { selected: undefined, selectedFor: undefined });
-  if (!isBooking || !search?.typologyTitle || !search.activityTitle) return undefined;
-  return t("KIV Currently Booking", [`${search.typologyTitle} - ${search.activityTitle}`]);
+/** The appointment on whose way the person registers. */
+export function bookingText(KIV: Kiv): string | undefined {
+  const services = waitingServices(KIV);
+  return services ? t("KIV Currently Booking", [services]) : undefined;
 }
 
 /** The number from which somebody has called the clinic's voice system. */

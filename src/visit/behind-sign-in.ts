@@ -1,0 +1,23 @@
+import type { Kiv } from "../core/kiv.ts";
+import { isOnTheWay, setWayBack, wayBack } from "../core/navigation/way-back.ts";
+import { readVisit } from "./visit.ts";
+
+/**
+ * For a page that stands between a person and what they wanted: its entry in the browser's history keeps the way there.
+ * Another search ends it, and a sign-in takes it, but going back leads here again.
+ */
+export function keepWayBack(KIV: Kiv): void {
+  const { state } = window.history;
+  if (isOnTheWay(KIV)) window.history.replaceState({ ...state, wayBack: wayBack(KIV) }, "");
+  else if (state?.wayBack) setWayBack(KIV, state.wayBack);
+}
+
+/** What is booked with the chosen time to which such a page leads; empty where none waits. */
+export function waitingServices(KIV: Kiv): string {
+  const [selected, search] = [readVisit(KIV, "selected"), readVisit(KIV, "selectedFor")];
+  const isWaiting = wayBack(KIV).route.includes("/summary/");
+  if (!isWaiting || !selected || !search?.typologyTitle || !search.activityTitle) return "";
+  return "solutionid" in selected
+    ? selected.availabilities.map(({ activityTitle }) => activityTitle).join(", ")
+    : `${search.typologyTitle} - ${search.activityTitle}`;
+}
