@@ -50,7 +50,7 @@ import {
   type ReservationRequest,
   uploadDocument,
 } from "./requests.ts";
-import { isPrepaymentDue } from "./rules.ts";
+import { isEmailForProfile, isPrepaymentDue } from "./rules.ts";
 import { documentsOf } from "./validation.ts";
 
 type Booking = AvailabilitiesState;
@@ -91,11 +91,9 @@ function trackBookingTitles(slots: readonly Partial<Availability>[], isMultiple:
   AnalyticsSender.send(event, Object.fromEntries(details));
 }
 
-/** A patient without an address in the profile gets the one that was given for this appointment. */
 export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booking): Promise<unknown> | undefined {
   const email = bookingData.communication_email?.data;
-  const isOwn = String(bookingData.userid) === String(KIV.getLoggedUserId());
-  if (typeof email !== "string" || empty(email) || !isOwn || !empty(KIV.getLoggedUserDataField("email"))) return;
+  if (typeof email !== "string" || empty(email) || !isEmailForProfile(KIV, bookingData.userid)) return;
   return KIV.getLoggedUser().updateUserData({ email }, { background: true });
 }
 

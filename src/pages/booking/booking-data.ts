@@ -108,11 +108,25 @@ function fieldByPolicy(KIV: Kiv, policy: Policy, data: unknown): BookingField | 
 function contactFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {
   if (!canSpecifyContacts(KIV)) return {};
   const policies = getAreaConfiguration(KIV, "addReservationAdditionalFields", areaid, member_name);
-  const own = KIV.isAdminLoggedIn() ? undefined : KIV.getLoggedUserData();
-  return {
-    communication_email: fieldByPolicy(KIV, policies?.communicationEmail, own?.email),
-    communication_phone: fieldByPolicy(KIV, policies?.communicationPhone, own?.phone),
-  };
+  return withOwnContacts(KIV, {
+    communication_email: fieldByPolicy(KIV, policies?.communicationEmail, undefined),
+    communication_phone: fieldByPolicy(KIV, policies?.communicationPhone, undefined),
+  });
+}
+
+/** Fills in the patient's own contacts, also where they have been corrected in the profile since; never over others. */
+export function withOwnContacts(KIV: Kiv, data: BookingData): BookingData {
+  if (KIV.isAdminLoggedIn()) return data;
+  const { email, phone } = KIV.getLoggedUserData() ?? {};
+  const filled = { ...data };
+  for (const [name, own] of [
+    ["communication_email", email],
+    ["communication_phone", phone],
+  ] as const) {
+    const field = data[name];
+    if (field && field.data === field.filledIn) filled[name] = { ...field, data: own, filledIn: own, error: null };
+  }
+  return filled;
 }
 
 function prescriptionFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {

@@ -21,7 +21,7 @@ import {
 } from "../../visit/store/index.ts";
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
-import { inThisLanguage } from "./booking-data.ts";
+import { inThisLanguage, withOwnContacts } from "./booking-data.ts";
 import { isRequestAnswered } from "./linked-request.ts";
 import type { ReservationRequest } from "./requests.ts";
 
@@ -205,7 +205,8 @@ export function takeKeptBooking(
     : omitKeys(kept.bookingData, ["customFields", "ofOthers"]);
   const left = isAskedSame ? kept.files : [];
   const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
-  const bookingData = isSameInsurance ? answered : omitKeys(answered, ["insurance_card_number", "ofOthers"]);
+  const unchanged = isSameInsurance ? answered : omitKeys(answered, ["insurance_card_number", "ofOthers"]);
+  const bookingData = withOwnContacts(KIV, unchanged);
   const documents = files.filter((file) => left.includes(file.id));
   return { ...kept, bookingData, isForOtherTime, files: left, documents };
 }

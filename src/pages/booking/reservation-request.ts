@@ -53,6 +53,13 @@ function answers({ config }: Kiv, bookingData: BookingData, id: string): Reserva
   return given;
 }
 
+/** The code stands in the form, too, where the clinic asks for it: what the patient has made of it there is booked. */
+function prescriptionToBook(KIV: Kiv, slot: Availability, { prescription_code: field }: BookingData) {
+  const searched = searchedPrescription(KIV, [slot]);
+  if (!field) return searched;
+  return empty(field.data) ? {} : { ...searched, prescription_code: field.data };
+}
+
 /** What only a booking of a single appointment sends. */
 function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: AvailabilitiesState): ReservationRequest {
   const { bookingData, bookingMode } = state;
@@ -65,7 +72,9 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
     ...(!empty(booking_requestid) && !isRequestOfOther(KIV, bookingData.userid) && { booking_requestid }),
-    ...(goesWithPrescription(KIV, slot) && !isPrescriptionOfOther(KIV, state) && searchedPrescription(KIV, [slot])),
+    ...(goesWithPrescription(KIV, slot) &&
+      !isPrescriptionOfOther(KIV, state) &&
+      prescriptionToBook(KIV, slot, bookingData)),
   };
 }
 

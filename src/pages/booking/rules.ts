@@ -38,6 +38,10 @@ export const canSpecifyContacts = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() ||
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_specify_comunication_contancts_on_booking"));
 
+/** A patient without an address in the profile gets the one that is given for an appointment of their own. */
+export const isEmailForProfile = (KIV: Kiv, userid: unknown): boolean =>
+  String(userid) === String(KIV.getLoggedUserId()) && empty(KIV.getLoggedUserDataField("email"));
+
 /** Whether booking without paying takes a stored card that the patient does not have yet. */
 export const isPaymentMethodRequired = (KIV: Kiv, slot: Availability): boolean =>
   !KIV.isAdminLoggedIn() &&

@@ -25,6 +25,14 @@ type Asked = Pick<KeptAnswers, "activityid" | "requestedFor">;
 const nameOf = (KIV: Kiv, { activityid, requestedFor }: Asked, ownerid?: Id) =>
   nameOfWritten(KIV, "request", requestedFor, activityid, ownerid);
 
+/** Without the contacts that the app has filled in: they may be corrected in the profile on the way. */
+export function withoutOwnContacts<Value>(KIV: Kiv, answers: Record<string, Value>): Record<string, Value> {
+  const { email, phone } = KIV.getLoggedUserData() ?? {};
+  const own: Record<string, unknown> = { communication_email: email, communication_phone: phone };
+  const isOwn = ([name, value]: [string, Value]) => name in own && (value || "") === (own[name] || "");
+  return Object.fromEntries(Object.entries(answers).filter((answer) => !isOwn(answer)));
+}
+
 export function keepAnswers<Answers>(
   KIV: Kiv,
   requestForm: KeptAnswers<Answers>,

@@ -6,6 +6,8 @@ export interface BookingField<Value = unknown> {
   required: boolean;
   error?: boolean | null;
   data: Value;
+  /** What the app has taken for it from the profile. */
+  filledIn?: unknown;
   /** Kind of a question that the clinic added; see `secondaryConstants`. */
   type?: number | null;
   /** Id of the field's element, and of the document chosen in it. */

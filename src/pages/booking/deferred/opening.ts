@@ -6,7 +6,12 @@ import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
-import { findAnswers, keepAnswers, takeFilesOfAnswers } from "../../../visit/deferred/kept-answers.ts";
+import {
+  findAnswers,
+  keepAnswers,
+  takeFilesOfAnswers,
+  withoutOwnContacts,
+} from "../../../visit/deferred/kept-answers.ts";
 import { findService } from "../../../visit/deferred/service.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 import { changeVisit } from "../../../visit/visit.ts";
@@ -113,7 +118,7 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
   const { isUnanswered, deferredObject } = global;
   const { activityid } = deferredObject;
   const answers: Typed = mapSets((name) =>
-    Object.fromEntries(Object.entries(data[name]).map(([key, { value }]) => [key, value])),
+    withoutOwnContacts(KIV, Object.fromEntries(Object.entries(data[name]).map(([key, { value }]) => [key, value]))),
   );
   changeVisit(KIV, { request: deferredObject }, ownerid);
   const requestedFor = userSelect.selectedUser?.id;

@@ -11,17 +11,21 @@ import {
   useAvailabilities,
   useAvailabilitiesDispatch,
 } from "../../../visit/store/index.ts";
+import { isEmailForProfile } from "../rules.ts";
 import { ContactsSection } from "./contacts.tsx";
 
 /** How the clinic reaches the patient about this appointment. */
 export function CommunicationContactsSection() {
+  const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
   const phone = useAvailabilities((state) => state.bookingData.communication_phone);
   const email = useAvailabilities((state) => state.bookingData.communication_email);
+  const isStored = useAvailabilities((state) => isEmailForProfile(KIV, state.bookingData.userid));
   return (
     <ContactsSection
       phone={phone}
       email={email}
+      aboutEmail={isStored ? t("Kiv Specify Email Stored") : undefined}
       onPhone={(text) => dispatch(setContactPhone(text))}
       onEmail={(text) => dispatch(setContactEmail(text))}
     />

@@ -9,7 +9,7 @@ import { addBookingFields } from "../../../shell/custom-fields/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
 import { writtenPhone } from "../../../utilities/person-data.ts";
-import { findAnswers, forgetAnswers, keepAnswers } from "../../../visit/deferred/kept-answers.ts";
+import { findAnswers, forgetAnswers, keepAnswers, withoutOwnContacts } from "../../../visit/deferred/kept-answers.ts";
 import { personAskedFor } from "../../../visit/deferred/person.ts";
 import {
   alertOf,
@@ -98,12 +98,11 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     reservationUsers: people,
     answers: kept?.answers,
   });
-  const keep = (answers: Answers) =>
-    keepAnswers(
-      KIV,
-      { activityid: request.activityid, requestedFor, answers, isUnanswered, isAnsweredBefore },
-      ownerid,
-    );
+  const keep = (form: Answers) => {
+    const answers = withoutOwnContacts(KIV, form);
+    const { activityid } = request;
+    keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore }, ownerid);
+  };
   const keepRequest = (answers: Answers) => {
     changeVisit(KIV, { request: unsent }, ownerid);
     keep(answers);
