@@ -250,12 +250,19 @@ test("a child is registered on the way through a booking, and the booking is for
 
 test.each([
   ["surname", 0, 0, "Rita C.", "Last name", "Conti"],
-  // The front desk has her signature already.
+  // The front desk has her signature already, and nobody has to confirm a contact.
   ["document", 2, 1, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
 ])(
   "an invited patient proves who they are by the %s; then the link is used up",
   async (_, datum, privacy, who, label, answer) => {
-    app.platform.control({ settings: { kivInviteValidationField: datum }, people: { 1031: { privacy } } });
+    app.platform.control({
+      settings: {
+        kivInviteValidationField: datum,
+        kivPrivacyPromotion: 1,
+        ...(privacy && { validation_required: -1 }),
+      },
+      people: { 1031: { privacy, privacy_promotions: 2 } },
+    });
     const page = await app.open();
     await page.goto(`${app.platform.url}/demo/invitation`);
     await page.getByText(`Account holder: ${who}`, { exact: true }).waitFor();
@@ -266,6 +273,7 @@ test.each([
     await field(page, label).fill(answer);
     await field(page, "Choose a password").fill("Tigli-2026");
     await hook(page, "privacy-checkbox").check();
+    await hook(page, "privacy-promotions-checkbox").check();
     await expectNoBarriers(page);
     await register(page).or(hook(page, "profile-update-button")).click();
     await page.getByText("Your account is ready.").waitFor();

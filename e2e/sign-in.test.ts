@@ -109,7 +109,7 @@ test("a contact or password whose answer is lost is found to be stored", async (
   await contact.locator("#vcode_confirm").fill(demoCode);
   await loseAnswer(contact, "_validate");
   await byName(contact, "Confirm").click();
-  await contact.getByText("Thank you, that is confirmed.").waitFor();
+  await contact.getByText("Your mobile number is confirmed.").waitFor();
 
   const expired = await app.open("#login");
   await signInAs(expired, "bruno.castelli");
@@ -220,7 +220,7 @@ test("the code page names the email address where the code went, also after a re
   await page.locator("#vcode_phone", { hasText: "carla@praxis.health" }).waitFor();
   await page.locator("#vcode_confirm").fill(demoCode);
   await byName(page, "Confirm").click();
-  await alert(page, "Thank you, that is confirmed.");
+  await alert(page, "Your email address is confirmed.");
 });
 
 test("a code that is asked for too early can be asked for again later", async () => {

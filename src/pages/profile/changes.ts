@@ -6,6 +6,7 @@ import { t } from "../../phrases/translator.ts";
 import { asStored, type UserFields } from "../../records/user-fields.ts";
 import { holdsData, lookUpOwner, lookUpUser } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { wholeNumber } from "../../utilities/numbers.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
 /** What is changed of a person, for the ledger of changes. */
@@ -119,13 +120,17 @@ export const duePassword: ChangeKind<object, UserFields> = {
 /** An account that has its password and its holder's consent has nothing more to ask of anybody. */
 export function isInvitationUsed(KIV: Kiv, { pwd_expired, privacy, validated }: UserFields): boolean {
   // The front desk may have had the consent of somebody new, who has not confirmed a contact so far.
-  const isNew = KIV.isValidationEnabled() && !KIV.isSamlUser() && empty(validated);
-  return empty(pwd_expired) && !empty(privacy) && !isNew;
+  const isKnown = KIV.isSamlUser() || !empty(validated);
+  return empty(pwd_expired) && wholeNumber(privacy) === 1 && isKnown;
 }
 
 export const acceptedInvitation: ChangeKind<object, UserFields> = {
   name: "acceptedInvitation",
-  look: (KIV) => lookAtOwner(KIV, (now) => isInvitationUsed(KIV, now)),
+  async look(KIV) {
+    const found = await lookAtOwner(KIV, (now) => isInvitationUsed(KIV, now));
+    // Where nobody has to confirm a contact, a record may tell nothing of a password.
+    return found?.isMade || KIV.isValidationEnabled() ? found : found && {};
+  },
   words: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Invite User Validation Success") } : {}),
 };
 

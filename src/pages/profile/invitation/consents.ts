@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { wholeNumber } from "../../../utilities/numbers.ts";
 import { privacyField, promotionField, surveyConsentField } from "../form/consent-fields.ts";
 import type { FormField } from "../form/index.tsx";
 
@@ -7,7 +7,7 @@ import type { FormField } from "../form/index.tsx";
 export function invitationConsents(KIV: Kiv): FormField[] {
   const user = KIV.getLoggedUserData() ?? {};
   const isOpen = (setting: "kivPrivacyPromotion" | "kivPrivacySurvey", given: unknown) =>
-    empty(given) && KIV.config.isSettingOn(setting);
+    wholeNumber(given) !== 1 && KIV.config.isSettingOn(setting);
   return [
     privacyField({ KIV, user, settings: { variant: "invitation" } }),
     ...(isOpen("kivPrivacyPromotion", user.privacy_promotions) ? [promotionField()] : []),
