@@ -64,9 +64,17 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
 
 test("a contact that can be confirmed later leads back to the booking, and hides nothing that has become of it", async () => {
   app.platform.control({ settings: { validation_required: 0, validation_countdown: 0 } });
-  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
+  const search = `activityid=${FOLLOW_UP}&activityTitle=Follow-up visit&typologyTitle=General medicine`;
+  const page = await app.open(`#availabilities/query/${encodeURIComponent(search)}`, phone);
   await hook(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
+  const chosen = page.getByText("You are booking: General medicine - Follow-up visit");
+  await chosen.waitFor();
+  // A look at the search costs nobody the time.
+  await page.getByText("Book a visit").click();
+  await page.waitForURL(/#search/);
+  await page.goBack();
+  await chosen.waitFor();
   await fillIn(page);
   await register(page).click();
   await page.getByRole("button", { name: "Do this later" }).click();

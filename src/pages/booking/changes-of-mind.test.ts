@@ -11,8 +11,10 @@ import {
   selectAvailability,
   setBookingData,
   setBookingMode,
+  setContactEmail,
   setCustomFields,
   setInsuranceCardNumber,
+  setPrescriptionCode,
   setReservationNote,
   updateSelectedAvailability,
 } from "../../visit/store/index.ts";
@@ -187,6 +189,19 @@ it("an answer goes along to another time, but not to a place that asks in its ow
     return bookingData.customFields?.["412"]?.custom_0?.data;
   };
   expect([await answerAt("s2", "4"), await answerAt("s3", "9")]).toEqual(["Yes", null]);
+});
+
+it.each([
+  ["the same time", "s1"],
+  ["another one", "s2"],
+])("contacts of the profile are taken from there again for %s, and what was typed stays", async (_, id) => {
+  const asked = { addReservationAdditionalFields: { communicationPhone: 1, communicationEmail: 1 } };
+  const app = await opened(asked, {}, { phone: "+391" });
+  app.store.dispatch(setContactEmail("leo@demo.example"));
+  app.store.dispatch(keepBooking(app.KIV));
+  Object.assign(app.fields, { phone: "+392", email: "new@demo.example" });
+  const { communication_phone, communication_email } = (await app.comeBack({}, id)).getState().bookingData;
+  expect([communication_phone?.data, communication_email?.data]).toEqual(["+392", "leo@demo.example"]);
 });
 
 it.each([
@@ -383,11 +398,15 @@ it.each([
     expect(typed()).toBe("");
     store.dispatch(selectPatient(app.KIV, "5"));
     expect(typed()).toBe(own);
+    // What is corrected there is what counts.
+    const corrected = own && "050A2";
+    store.dispatch(setPrescriptionCode(corrected));
     app.replies["POST reservations"] = accepted();
     void store.dispatch(book(app.KIV));
     await settled();
     const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
-    expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
+    const sent = { ...expected, prescription_code: corrected };
+    expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(sent);
   },
 );
 
