@@ -50,6 +50,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
         "shell/late-screen.ts",
         "shell/show-markup.ts",
         "visit/visit.ts",
+        "visit/behind-sign-in.ts",
         "core/memory/waiting-relative.ts",
       ],
       "frame",
@@ -73,7 +74,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "booking-parts",
       test: sources(
-        "visit/(?!(move|behind-sign-in|payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)|store/recall-moved).ts).+",
+        "visit/(?!(move|payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)|store/recall-moved).ts).+",
         "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
         "records/policies-state.ts",
         "shell/list-place.ts",

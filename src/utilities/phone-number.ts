@@ -22,15 +22,6 @@ export function readPhoneNumber(typed: string): string | undefined {
 /** Any other is dialled as one of the clinic's country. */
 export const hasCountryCode = (number: string): boolean => /^(\+|00)/.test(number);
 
-/** A document's number may begin with zeros, too, but is shorter than a number with its country. */
-const WITH_COUNTRY = /^00(?=[1-9]\d{9})/;
-
-/** A name to sign in with. Accounts have their numbers with a "+". */
-export const signInName = (typed: string): string => {
-  const number = readPhoneNumber(typed) ?? "";
-  return WITH_COUNTRY.test(number) ? number.replace(WITH_COUNTRY, "+") : typed.trim();
-};
-
 export const isWholeMobileNumber = (number: string): boolean => number.replace(/\D/g, "").length >= MOBILE_DIGITS;
 
 /** Numbers are written with blanks, and with or without the country. Whoever has none has the same as nobody. */

@@ -18,8 +18,9 @@ import {
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { ScreenCard, useSecondsLeft, WayBack } from "../../../shell/components/index.ts";
 import { writtenAnswer } from "../../../utilities/person-data.ts";
-import { readPhoneNumber, signInName } from "../../../utilities/phone-number.ts";
+import { readPhoneNumber } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
+import { signInName } from "../sign-in-name.ts";
 import {
   codeLength,
   createForgotStore,
