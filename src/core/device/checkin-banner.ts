@@ -66,9 +66,12 @@ class CheckinDialog extends View {
   }
 
   override events() {
+    const close = () => void this.KIV.execute("KIV:dialog:destroy");
     return {
       "click #checkin_button": () => this.checkIn(),
-      "click #checkedin_close_button": () => this.KIV.execute("KIV:dialog:destroy"),
+      // Whoever comes early, or only passes by, is asked again with the next search.
+      "click #checkin_later_button": close,
+      "click #checkedin_close_button": close,
     };
   }
 

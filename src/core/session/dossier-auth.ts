@@ -41,13 +41,17 @@ export const setDossierAuth = (KIV: Kiv, record: DossierAuth): void => {
   KIV.permanentLocalStorage.set("dossierAuth", JSON.stringify(record));
 };
 
-/** Closes the health record: the next visit has to pass its protection again. */
-export function resetDossierAuth(KIV: Kiv): DossierAuth | undefined {
+/**
+ * Closes the health record: the next visit has to pass its protection again. Whom the phone has signed in anew by itself
+ * goes on with what they have chosen there.
+ */
+export function resetDossierAuth(KIV: Kiv, keepsChoice = false): DossierAuth | undefined {
   if (!usesNewerPage(KIV, "dossier")) {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     return undefined;
   }
-  const closed = { ...readDossierAuth(KIV), otp_expiration: null, biometrics_active: 0 };
+  const kept = readDossierAuth(KIV);
+  const closed = { ...kept, otp_expiration: null, biometrics_active: keepsChoice ? kept.biometrics_active : 0 };
   setDossierAuth(KIV, closed);
   return closed;
 }

@@ -23,6 +23,8 @@ export interface Departure {
   isAwaited?: boolean;
   /** The phone app signs in again by itself. */
   keepsLoginData?: boolean;
+  /** Nor may the next person be signed in by the phone app once they choose another of its clinics. */
+  isForAllClinics?: boolean;
 }
 
 /** Who is signed in here, or is awaited: also as another window knows it. */
@@ -62,7 +64,7 @@ function passSharedStore(
   const kept = KIV.isKioskKiv() ? [ofDevice] : [ofDevice, ofSeveral, ...(isSame ? ofPerson : [])];
   store.attributes = {
     ...(next && isSame ? before : only(before, kept)),
-    ...(keepsLoginData && { login_data: before.login_data }),
+    ...(keepsLoginData && { login_data: before.login_data, dossierAuth: before.dossierAuth }),
     userid,
     sessionid: next?.sessionid,
     isAwaited: isAwaited || undefined,
@@ -114,10 +116,12 @@ function passSession(KIV: Kiv, { next, isNewVisitor, departure, endedSession }: 
   const { permanentLocalStorage: shared } = KIV;
   const isAwaited = Boolean(departure.isAwaited);
   const isLeft = !next && !isNewVisitor && isLeftToOthers(endedSession, isAwaited, shared.attributes);
-  // In the phone app each clinic has a session of its own.
-  const isOfBrowser = !KIV.linkSession && !KIV.config.isMobileApp();
-  const isOver = (other?: string) => (next ? Boolean(other) && other !== next.sessionid : other === endedSession);
-  const centres = isOfBrowser && (next || endedSession) ? storesOfCentres(isOver) : [];
+  // In the phone app each clinic has a session of its own, until their person signs out.
+  const isPhone = KIV.config.isMobileApp();
+  const isOver = (other?: string) =>
+    isPhone || (next ? Boolean(other) && other !== next.sessionid : other === endedSession);
+  const areOthersOver = isPhone ? departure.isForAllClinics : !KIV.linkSession && (next || endedSession);
+  const centres = areOthersOver ? storesOfCentres(isOver) : [];
   const stores = isLeft ? [] : [shared, ...centres.filter(({ id }) => id !== shared.id)];
   for (const store of stores) passSharedStore(KIV, store, next, departure);
   // The platform has taken the cookie away with the session that has ended here, whichever it named.

@@ -207,12 +207,12 @@ export function loginModule(KIV: Kiv): LoginModule {
     return new Promise((resolve) => KIV.execute("KIV:alert", { type: "danger", msg, tryAgain: resolve }));
   }
 
-  function signIn(data: LoginData, answer: LoginAnswer, owesCode: () => boolean): void {
+  function signIn(data: LoginData, answer: LoginAnswer, isByItself: boolean, owesCode: () => boolean): void {
     const { sessionid } = answer;
     const user = userOf(answer);
     if (KIV.config.isMobileApp()) KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid }, owesCode);
     else KIV.setSession(sessionid, user, null, owesCode);
-    if (KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV);
+    if (KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV, isByItself);
 
     const store = KIV.localStorage;
     const isBooking = store.has("last_availabilities_searched");
@@ -264,7 +264,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         return KIV.isLoggedIn() ? false : neverSettles();
       }
       if (!isRenewal && KIV.getLoginData()) await untilSignedInAnew();
-      signIn(data, answer, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
+      signIn(data, answer, hidden, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
       KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
@@ -310,7 +310,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         return false;
       }
       if (isOver) endSession(KIV);
-      else KIV.resetSession();
+      else KIV.resetSession({ isForAllClinics: true });
       // The platform may know the session still, and would go on with it at the next start.
       if (!isEnded) KIV.resetSessionCookies();
       // A request that was refused meanwhile may have led to the sign-in page, without a word why.

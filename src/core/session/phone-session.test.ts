@@ -1,4 +1,6 @@
 import { describe, expect, it, test, vi } from "vitest";
+import type { SharedValues } from "../memory/remembered.ts";
+import { StorageModel } from "../memory/storage.ts";
 import { followContact } from "./login-name.ts";
 import { signInAnew } from "./phone-session.ts";
 import { sessionKiv } from "./session-testing.ts";
@@ -73,6 +75,16 @@ describe("login data", () => {
     KIV.getDbName = getDbName;
     KIV.setLoginData({ user: "ana", sessionid: "s1" });
     expect(await KIV.getLoginDataWithPassword()).toEqual(data);
+    // Whoever signs out is signed in at none of them, whichever clinic the next person opens.
+    KIV.setSession("s1", { userid: 7 });
+    const padova = new StorageModel<SharedValues>({ id: "KIV.permanent.padova", type: "localStorage" });
+    padova.set({ login_data: { user: "ana" }, sessionid: "s9", firstAccessApp: 1 });
+    await KIV.bridge.credentials.set("login_password.padova", "secret-3");
+    KIV.resetSession({ isForAllClinics: true });
+    expect([padova.attributes, await KIV.bridge.credentials.get("login_password.padova")]).toEqual([
+      { firstAccessApp: 1 },
+      undefined,
+    ]);
     // Somebody else, by a sign-on without a password
     KIV.setSession("s2", { userid: 8 }, { sessionid: "s2" });
     expect(await KIV.getLoginDataWithPassword()).toEqual({ sessionid: "s2" });

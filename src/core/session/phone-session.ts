@@ -2,6 +2,7 @@ import { getTimestamp } from "../../utilities/clock.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { Kiv } from "../kiv.ts";
 import { isSessionLost } from "../requests/answer-check.ts";
+import { storesOfCentres } from "./browser-session.ts";
 import type { LoginData } from "./login.ts";
 
 export interface PhoneSessionMembers {
@@ -11,7 +12,7 @@ export interface PhoneSessionMembers {
   getLoginDataWithPassword(): Promise<LoginData | undefined>;
   /** False in a browser, where nothing is kept. */
   setLoginData(data: LoginData): boolean;
-  resetLoginData(): boolean;
+  resetLoginData(isForAllClinics?: boolean): boolean;
 }
 
 /** Seconds. Whose session ends as soon as it has begun would be signed in again for ever. */
@@ -65,7 +66,7 @@ export async function askForSession(KIV: Kiv): Promise<void> {
 
 export function phoneSessionMembers(KIV: Kiv): PhoneSessionMembers {
   // A person may have an account at each clinic of the app.
-  const passwordEntry = () => `login_password.${KIV.getDbName()}`;
+  const passwordEntry = (clinic = KIV.getDbName()) => `login_password.${clinic}`;
 
   const ignoreFailure = () => {
     // Without the protected storage the person types the password next time.
@@ -85,10 +86,15 @@ export function phoneSessionMembers(KIV: Kiv): PhoneSessionMembers {
       if (password) KIV.bridge.credentials.set(passwordEntry(), password).catch(ignoreFailure);
       return true;
     },
-    resetLoginData() {
+    resetLoginData(isForAllClinics) {
       if (!KIV.config.isMobileApp()) return false;
       KIV.permanentLocalStorage.unset("login_data", "dossierSubSession");
-      KIV.bridge.credentials.remove(passwordEntry()).catch(ignoreFailure);
+      const clinics = isForAllClinics
+        ? storesOfCentres(() => true).map(({ id }) => id.replace("KIV.permanent.", ""))
+        : [];
+      for (const clinic of new Set([KIV.getDbName(), ...clinics])) {
+        KIV.bridge.credentials.remove(passwordEntry(clinic)).catch(ignoreFailure);
+      }
       return true;
     },
   };

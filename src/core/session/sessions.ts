@@ -66,7 +66,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       KIV.setLoginData(loginData);
     },
     resetSession(departure = {}) {
-      if (!departure.keepsLoginData) KIV.resetLoginData();
+      if (!departure.keepsLoginData) KIV.resetLoginData(departure.isForAllClinics);
       handOver(KIV, undefined, departure);
     },
 

@@ -72,6 +72,7 @@ function Carousel({ images }: { images: string[] }) {
         onKeyDown={onKeyDown}
         onTouchStart={onTouchStart}
         onTouchEnd={onTouchEnd}
+        onClick={() => isLast && !hasButton && leave()}
       >
         {images.map((image, position) => (
           <li key={image}>
