@@ -23,6 +23,11 @@ test("the phone app offers the check-in once the patient has come to the clinic"
 
   await standAt(45.4421, 10.9971);
   await page.getByRole("link", { name: "Book a visit" }).click();
+  // He is early: she puts it off.
+  await page.getByRole("dialog").getByRole("button", { name: "Not now" }).click();
+  await page.getByRole("link", { name: "Appointments" }).click();
+  await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  await page.getByRole("link", { name: "Book a visit" }).click();
   await offer.waitFor();
   await page.getByRole("dialog").getByText("Leo Rinaldi has an appointment here").waitFor();
   await expectNoBarriers(page);
