@@ -96,7 +96,13 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   await hook(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
   await page.getByText("The appointment is booked.").waitFor();
-  await page.getByText("Back to the patient").click();
+  // Each way back shows another page.
+  for (const place of [/#patients/, /#availabilities/, /#search/]) {
+    await page.goBack();
+    await page.waitForURL(place);
+    await expect.poll(() => page.getByText("Ugo Sartori").first().isVisible()).toBe(true);
+  }
+  await page.goBack();
   await patientBar(page).getByText("Ugo Sartori").waitFor();
   await expect.poll(() => rows(page).count()).toBe(1);
   const before = await rows(page).first().innerText();

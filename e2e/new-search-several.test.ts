@@ -117,8 +117,16 @@ test.each(sizes)("on %s an operator chooses the patient first, and looks near th
   await page.getByRole("button", { name: "Choose a place from the list" }).click();
   await card(page, "areas").waitFor();
   await page.getByRole("button", { name: "Change patient" }).click();
-  await page.getByPlaceholder("Find a patient").waitFor();
+  // The next caller is new here.
+  await page.getByPlaceholder("Find a patient").fill("Novaretti");
+  await page.getByText("No patient found").waitFor();
   expect(page.url()).not.toContain("userid");
+  await page.getByRole("button", { name: "Register a new patient" }).click();
+  await page.getByLabel("First name").fill("Pia");
+  await page.getByLabel("Last name").fill("Novaretti");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await hook(page, "patient-criterion").getByText("Pia Novaretti").waitFor();
+  await card(page, "activities").waitFor();
 });
 
 test("in the box for two questions an operator types the address before anything is searched", async () => {
