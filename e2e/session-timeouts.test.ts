@@ -148,6 +148,20 @@ test.each([
   expect(page.url().includes("/summary/")).toBe(isTheirs);
 });
 
+test("an old window goes on once its person has signed in beside it", async () => {
+  const old = await app.open("#login");
+  await app.signIn(old);
+  await old.evaluate(() => location.assign("#reservations"));
+  await old.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  await old.context().clearCookies();
+  app.platform.control({ advance: 9 * 3600 });
+  await old.reload();
+  await signInForm(old).waitFor();
+  const fromMail = await app.openBeside(old, "#notifications");
+  await app.signIn(fromMail);
+  await old.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+});
+
 test("what was being typed is found again by whoever looks elsewhere first and signs on with a public identity", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { SharedValues } from "../../core/memory/remembered.ts";
 import { readRecord } from "../../core/memory/web-storage.ts";
+import { ownerName } from "../../core/memory/window-store.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
 import { unsavedWords } from "../../core/page/unsaved-words.ts";
@@ -31,6 +32,11 @@ function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
 const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
   store?.sessionid &&
   (store.sessionid === KIV.getSessionid() || String(store.userid) === String(KIV.getLoggedUserId()));
+
+function isAwaitedBack({ localStorage, permanentLocalStorage: store }: Kiv): boolean {
+  const isSignedIn = store.has("sessionid") && !store.has("loginCodePending");
+  return isSignedIn && localStorage.awaits === ownerName(store.get("userid"));
+}
 
 /** Another window has ended this one's session, or replaced it. */
 function follow(KIV: Kiv): void {
@@ -66,8 +72,13 @@ export function sessionEnd(KIV: Kiv) {
     /** Another window has written to the store that all of them share: did it end or replace the session? */
     followOtherWindow({ oldValue, newValue }: StorageEvent): void {
       const sessionid = KIV.getSessionid();
-      if (!sessionid) KIV.localStorage.forgetOthers(personOfDevice(KIV));
-      if (!sessionid || ending === sessionid) return;
+      if (!sessionid) {
+        KIV.localStorage.forgetOthers(personOfDevice(KIV));
+        // Whoever has signed in anew beside it, as from a link in a mail, need not do so here.
+        if (isAwaitedBack(KIV)) KIV.refreshKIV();
+        return;
+      }
+      if (ending === sessionid) return;
       if (isOwn(KIV, readRecord(oldValue)) && !isOwn(KIV, readRecord(newValue))) follow(KIV);
     },
   };
