@@ -138,7 +138,8 @@ test("a relative is added, once also when the line breaks and stays down; then c
   await page.getByLabel("Place of birth").fill("Padova");
   await save.click();
   await page.waitForURL(/family\/list/);
-  expect(sent("POST users/1001/children")).toHaveLength(1);
+  // Nobody has looked at the address, which would be the holder's.
+  expect(sent("POST users/1001/children")).toMatchObject([{ address: "" }]);
 
   await page.getByRole("button", { name: "Nora Rinaldi" }).click();
   await page.getByRole("button", { name: "Remove", exact: true }).click();

@@ -336,6 +336,13 @@ test("clinics that send passwords tell on the sign-in page what became of it", a
   await app.pass(31);
   await byName(page, "Ask for a new password").click();
   await page.locator("#forgot-second-attempt").waitFor();
+
+  const moved = await app.open("#login/forgot/username/+393205551005");
+  await byName(moved, "No password yet?").click();
+  await byName(moved, "Correct it").click();
+  await moved.getByRole("textbox", { name: "Your mobile number" }).fill("320 555 1999");
+  await moved.getByRole("dialog").getByRole("button", { name: "Ask for a new password" }).click();
+  await expect.poll(() => moved.locator("#inputUserAddress").inputValue()).toBe("+393205551999");
 });
 
 test("a second e-mail address is confirmed by a visitor", async () => {

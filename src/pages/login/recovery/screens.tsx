@@ -27,6 +27,7 @@ import {
   forgotPassword,
   type RecoveryState,
   type RecoveryStore,
+  sendsCodes,
   verifyForgotCode,
 } from "./store.ts";
 
@@ -112,7 +113,7 @@ function ForgotInitialView({ given }: { given?: string }) {
   const datumError = wrong.datum ? t("KIV Forgot Additional Information Error") : undefined;
   return (
     <ScreenCard title={t("Password Recovery Title")}>
-      <Line>{t("Kiv Forgot Send Disposable Code")}</Line>
+      <Line>{t(sendsCodes(KIV) ? "Kiv Forgot Send Disposable Code" : "Kiv Forgot Send Password")}</Line>
       <UiFormField title={t("Forgot Media Label")}>
         <UiTextInput
           ref={field}
