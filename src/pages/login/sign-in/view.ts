@@ -14,6 +14,7 @@ import { type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_login-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_test_login-form.hbs";
+import "../../../shell/common/way-back.hbs";
 import "./login-form.hbs";
 import "./login-form-mobile.hbs";
 import "./sign-in-form.hbs";
@@ -50,7 +51,12 @@ class SignInView extends View {
 
   override data() {
     const { KIV, parameters, sentPassword } = this;
-    return { ...signInContext(KIV, parameters), ...sentPassword?.sentPasswordContext(KIV, parameters) };
+    const isBookingWaiting = bookingWaits(KIV);
+    return {
+      ...signInContext(KIV, parameters),
+      isBookingWaiting,
+      ...sentPassword?.sentPasswordContext(KIV, parameters),
+    };
   }
 
   override events() {
@@ -69,6 +75,7 @@ class SignInView extends View {
           KIV.trigger("login:forgot", { username: this.userField?.value ?? "" });
         });
       },
+      "click .js-back": () => this.goBack(),
       "click .js-forget-relative": () => {
         KIV.localStorage.unset("familyToAdd");
         KIV.trigger("login:index");
@@ -89,17 +96,20 @@ class SignInView extends View {
     if (this.parameters.status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, this, true);
     this.keepTyped(this.parameters.phone);
     this.beginTyping();
-    if (!bookingWaits(KIV)) {
-      KIV.trigger("showBack", false);
-      return;
-    }
-    // Back to the slots, or the search: the summary, or the request, is what asked for the sign-in and would only ask again.
+    if (bookingWaits(KIV)) KIV.trigger("showBack", true, () => this.goBack());
+    else KIV.trigger("showBack", false);
+  }
+
+  /** To the slots, or the search: the summary, or the request, is what asked for the sign-in and would only ask again. */
+  private goBack(): void {
+    const { KIV } = this;
+    if (goBackToList(KIV)) return;
     const { route } = wayBack(KIV);
     const [slots] = route.split("/summary");
     const [search = null] = /query\/[^/]+/.exec(route) ?? [];
     const isRequest = /^(availabilities\/)?deferred\b/.test(route);
-    const before = () => (isRequest ? KIV.changePage("search", search) : KIV.changePage("availabilities", slots));
-    KIV.trigger("showBack", true, () => goBackToList(KIV) || before());
+    if (isRequest) KIV.changePage("search", search);
+    else KIV.changePage("availabilities", slots);
   }
 
   /** On a touched screen a keyboard would cover the page, and in a frame the focus belongs to the page around it. */
