@@ -125,7 +125,7 @@ test("up to five appointments are put together and handed over", () => {
   expect(criteria(KIV)).toMatchObject({ activityid: "", areaid: "2" });
   expect(document.querySelector("#multiple_search_region")?.textContent).toContain("<b>1</b>");
   expect([shown("#search_availabilities_button"), shown("#newSearch")]).toEqual([true, false]);
-  KIV.searchObject?.set({ typologyid: "9" });
+  vi.spyOn(KIV.searchRun, "hasBegunNext").mockReturnValueOnce(true);
   KIV.trigger("search:button:visibility", true);
   expect(shown("#search_availabilities_button")).toBe(false);
   expect(shown("#insurance_widget-region")).toBe(false);

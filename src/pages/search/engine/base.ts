@@ -1,8 +1,10 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { SearchObject } from "../../../records/search-object.ts";
 import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
 import { withoutOpenPayer } from "../../../visit/payer.ts";
 import { Interrupted } from "../layout/interrupted.ts";
 import type {} from "../page-state.ts";
@@ -82,6 +84,15 @@ export abstract class Base {
   redraw(): void {}
 
   resetWidget(): void {}
+
+  /** For an answer that holds whatever the ones before it: it is chosen again as soon as the question is asked again. */
+  protected keepAnswer(): void {
+    const { KIV, search, targetFilters } = this;
+    const answer = pickKeys(search.attributes, targetFilters);
+    if (!this.isAnswered) return;
+    KIV.preselectionObject ??= new SearchObject();
+    KIV.preselectionObject.set(answer);
+  }
 
   emptyWidget(): void {
     this.abandon();

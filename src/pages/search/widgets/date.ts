@@ -125,6 +125,11 @@ export class DateWidget extends Base {
     this.view.showDate();
   }
 
+  override emptyWidget(): void {
+    this.keepAnswer();
+    super.emptyWidget();
+  }
+
   override resetWidget(): void {
     super.resetWidget();
     this.selectedDate = null;

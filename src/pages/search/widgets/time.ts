@@ -1,3 +1,5 @@
+import { sortBy } from "underscore";
+import type { BaseCollection } from "../../../core/requests/base-records.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
@@ -24,4 +26,25 @@ export class Time extends EntityBase<Workingtimes> {
   protected newCollection = () => this.KIV.request("workingtime:entities:new");
 
   protected newView = () => new TimeView(this.KIV, this.viewOptions);
+
+  /** Another doctor's morning begins at another time. */
+  protected override findWanted<Entry extends Item>(list: BaseCollection<Entry>, wanted: Record<string, unknown>) {
+    const [from, to] = [Number(wanted.minTime), Number(wanted.maxTime)];
+    const startOf = (time: Entry) => Number(time.get("minTime"));
+    const endOf = (time: Entry) => Number(time.get("maxTime"));
+    const byLength = sortBy(
+      list.filter((time) => Boolean(time.id)),
+      (time) => endOf(time) - startOf(time),
+    );
+    return (
+      super.findWanted(list, wanted) ??
+      byLength.find((time) => startOf(time) <= from && endOf(time) >= to) ??
+      byLength.reverse().find((time) => startOf(time) >= from && endOf(time) <= to)
+    );
+  }
+
+  override emptyWidget(): void {
+    this.keepAnswer();
+    super.emptyWidget();
+  }
 }
