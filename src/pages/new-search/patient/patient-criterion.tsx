@@ -51,11 +51,14 @@ export function PatientCriterion() {
       <h2 className="patient-criterion__title">{t("Kiv Patient Criterion Title")}</h2>
       <p className="patient-criterion__text">{t("Kiv Patient Criterion Description")}</p>
       <PatientSearchField autoFocus />
-      <RegisterRow
-        onRegister={() =>
-          KIV.changePage("profile", "admin/profile/new", { anchor: { page: "search", route: KIV.getCurrentRoute() } })
-        }
-      />
+      {KIV.config.canChangePatient(KIV) && (
+        <RegisterRow
+          onRegister={() => {
+            const anchor = { page: "search", route: KIV.getCurrentRoute() };
+            KIV.changePage("profile", "admin/profile/new", { anchor });
+          }}
+        />
+      )}
     </section>
   );
 }
