@@ -20,7 +20,9 @@ export function CommunicationContactsSection() {
   const dispatch = useAvailabilitiesDispatch();
   const phone = useAvailabilities((state) => state.bookingData.communication_phone);
   const email = useAvailabilities((state) => state.bookingData.communication_email);
-  const isStored = useAvailabilities((state) => isEmailForProfile(KIV, state.bookingData.userid));
+  const isForProfile = useAvailabilities((state) => isEmailForProfile(KIV, state.bookingData.userid));
+  // Who comes once knows of no profile.
+  const isStored = isForProfile && !KIV.isOneTimeUser();
   return (
     <ContactsSection
       phone={phone}

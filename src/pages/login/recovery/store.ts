@@ -72,7 +72,7 @@ const KEPT_MS = 900_000;
 export type KeptRecovery = Partial<RecoveryState> & { leftAt?: number };
 
 /** Others send a new password. */
-export const sendsCodes = (KIV: Kiv): boolean => !empty(KIV.config.getInstanceConfig("externalUserForgotPasswordOTP"));
+export const sendsCodes = (KIV: Kiv): boolean => Boolean(KIV.config.getInstanceConfig("externalUserForgotPasswordOTP"));
 const options = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
 /** Most clinics send six digits; one that does not say how many must not leave the person without a field. */
 export const codeLength = (KIV: Kiv): number => wholeOrZero(options(KIV).otpOptions?.digitsLength) || 6;
