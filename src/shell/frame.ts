@@ -1,26 +1,15 @@
 import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../phrases/translator.ts";
 import { keepClearOfHeader } from "../utilities/seen-part.ts";
 import { applyAccent } from "./accent.ts";
 import { registerFooter } from "./footer/index.ts";
 import { registerHeader } from "./header/index.ts";
 import { startSessionTimeouts } from "./timeouts/index.ts";
+import { nameWindow, pageName } from "./window-name.ts";
 
 /** A link without a target only runs something, also in the clinics' own texts: the page keeps its address. */
 function keepAddress(event: Event): void {
   if (event.target instanceof Element && event.target.closest('a[href="#"]')) event.preventDefault();
-}
-
-/**
- * A screen reader begins with the window's title, and tabs are told apart by it. It names the page and nothing on it, since
- * browsers keep it in their history. What no menu leads to is a step of booking.
- */
-function nameWindow(KIV: Kiv, page: string): void {
-  const { title, links } = KIV.pages[page] ?? {};
-  const [{ config = "", label = "" } = {}] = links ?? KIV.pages.search?.links ?? [];
-  const name = title ? t(title) : KIV.TM.getMenuPageTitle(config, label);
-  document.title = [name, KIV.config.getInstanceConfig("title")].filter(Boolean).join(" · ");
 }
 
 /** Puts what stands around every page in place: colours, layout, header and footer. At a kiosk it asks who is there. */
@@ -32,6 +21,6 @@ export function startFrame(KIV: Kiv): Promise<void> {
   document.addEventListener("click", keepAddress, true);
   registerHeader(KIV);
   registerFooter(KIV);
-  KIV.on("subapp:start", (page) => nameWindow(KIV, page));
+  KIV.on("subapp:start", (page) => nameWindow(KIV, pageName(KIV, page)));
   return startSessionTimeouts(KIV);
 }

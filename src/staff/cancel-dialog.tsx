@@ -1,3 +1,4 @@
+import { useId } from "react";
 import type { Id } from "../core/envelope.ts";
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import { useCancellationReasons } from "../kit/clinic/use-cancellation-reasons.ts";
@@ -23,6 +24,7 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
   const KIV = useKiv();
   const asks = reservation !== undefined && asksForReason(KIV, reservation);
   const { reasons, reason, setReason } = useCancellationReasons(asks, reservation?.resid);
+  const textId = useId();
 
   if (!reservation) return null;
   const isMobile = KIV.config.isMobile();
@@ -34,47 +36,45 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
     <UiDialog
       open
       title={t("Cancel Reservation")}
+      describedBy={textId}
       onClose={onClose}
       closeButton={false}
       maxHeight="90vh"
       e2eid="staff-cancel-dialog"
     >
-      {isLoading ? (
-        <UiSpinner />
-      ) : (
-        <UiDialog.Content>
-          <div className="qv-staff-about">
-            <PatientLine {...patient} />
-            <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
-            <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
-          </div>
-          {staffCancellationTexts(KIV, reservation, known).map((text) => (
-            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
-            <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
-          ))}
-          {hasReasons && (
-            <div className="qv-staff-reason">
-              <label className="qv-label" htmlFor="resReasonCanc">
-                {t("Kiv Admin Cancel Reason")}
-              </label>
-              <select
-                id="resReasonCanc"
-                className="qv-input"
-                value={reason ?? ""}
-                onChange={({ target }) => setReason(target.value)}
-              >
-                <option value="">{t("KIV Summary Select")}</option>
-                {reasons.map(({ value, label }) => (
-                  <option key={value} value={value}>
-                    {t(label)}
-                  </option>
-                ))}
-              </select>
-            </div>
-          )}
-          {waitsForReason && <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>}
-        </UiDialog.Content>
+      <UiDialog.Content id={textId}>
+        <div className="qv-staff-about">
+          <PatientLine {...patient} />
+          <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
+          <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
+        </div>
+        {staffCancellationTexts(KIV, reservation, known).map((text) => (
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+          <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
+        ))}
+      </UiDialog.Content>
+      {isLoading && <UiSpinner />}
+      {hasReasons && (
+        <div className="qv-staff-reason">
+          <label className="qv-label" htmlFor="resReasonCanc">
+            {t("Kiv Admin Cancel Reason")}
+          </label>
+          <select
+            id="resReasonCanc"
+            className="qv-input"
+            value={reason ?? ""}
+            onChange={({ target }) => setReason(target.value)}
+          >
+            <option value="">{t("KIV Summary Select")}</option>
+            {reasons.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {t(label)}
+              </option>
+            ))}
+          </select>
+        </div>
       )}
+      {waitsForReason && <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>}
       <UiDialog.Footer>
         <div className="qv-staff-answers">
           <UiButton type="light" width={width} onClick={onClose}>

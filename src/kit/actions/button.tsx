@@ -18,6 +18,8 @@ interface UiButtonProps {
   width?: string;
   /** Shows a spinner and takes no clicks. */
   loading?: boolean;
+  /** Ids of what the button is about. */
+  describedBy?: string;
   e2eid?: string;
 }
 
@@ -44,6 +46,7 @@ export function UiButton(props: UiButtonProps) {
       style={style}
       aria-disabled={off || undefined}
       aria-busy={loading || undefined}
+      aria-describedby={props.describedBy}
       onClick={() => !off && onClick?.()}
       data-e2eid={props.e2eid}
     >

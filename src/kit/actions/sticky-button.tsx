@@ -6,6 +6,8 @@ interface UiStickyButtonProps {
   children?: ReactNode;
   onClick?: () => void;
   disabled?: boolean;
+  /** Ids of what the button is about. */
+  describedBy?: string;
   e2eid?: string;
 }
 
@@ -17,7 +19,7 @@ export const UiStickyButton = memo((props: UiStickyButtonProps) => (
 ));
 
 /** The full-width button of a bottom bar. */
-export function UiBarButton({ children, onClick, disabled, e2eid }: UiStickyButtonProps) {
+export function UiBarButton({ children, onClick, disabled, describedBy, e2eid }: UiStickyButtonProps) {
   const { button, layout } = useUiTheme();
   const style: CSSProperties = {
     ...button.base,
@@ -31,6 +33,7 @@ export function UiBarButton({ children, onClick, disabled, e2eid }: UiStickyButt
       className="ui-bar-button"
       style={style}
       aria-disabled={disabled || undefined}
+      aria-describedby={describedBy}
       onClick={() => !disabled && onClick?.()}
       data-e2eid={e2eid}
     >

@@ -1,5 +1,5 @@
 import { t } from "../../phrases/translator.ts";
-import { MONTHS } from "../../utilities/date-names.ts";
+import { MONTHS, WEEK_DAYS } from "../../utilities/date-names.ts";
 import calendar from "./calendar.hbs";
 import { dayKey, dayOfKey, daysOfMonth, monthStart, needsSixWeeks, weekDayName } from "./month-days.ts";
 import "./datepicker.css";
@@ -143,7 +143,8 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     button.dataset.formattedDate = key;
     button.dataset.e2eid = `dates-${key}`;
     button.textContent = String(day.getDate());
-    button.setAttribute("aria-label", `${day.getDate()} ${state.months[day.getMonth()]} ${day.getFullYear()}`);
+    const date = `${day.getDate()} ${state.months[day.getMonth()]} ${day.getFullYear()}`;
+    button.setAttribute("aria-label", `${t(WEEK_DAYS[day.getDay()] ?? "")} ${date}`);
     button.addEventListener("click", (event) => {
       event.preventDefault();
       choose(key);

@@ -1,4 +1,4 @@
-import { memo, useRef, useState } from "react";
+import { memo, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { afterSecondTap } from "../../core/page/second-tap.ts";
 import { t } from "../../phrases/translator.ts";
@@ -23,18 +23,21 @@ interface UiBookButtonProps {
   validate?: () => boolean;
   onClick?: () => void;
   disabled?: boolean;
+  /** Ids of what is booked. */
+  describedBy?: string;
 }
 
 interface LayoutProps {
   data: BookButtonTexts;
   disabled: boolean;
+  describedBy?: string;
   confirming: boolean;
   next: () => void;
   back: () => void;
 }
 
 /** Books on the second click only: the first one shows what the patient agrees to. */
-export const UiBookButton = memo(({ data, validate, onClick, disabled = false }: UiBookButtonProps) => {
+export const UiBookButton = memo(({ data, validate, onClick, disabled = false, describedBy }: UiBookButtonProps) => {
   const [confirming, setConfirming] = useState(false);
   // Where the first button was, a phone has the second one and a desktop the backdrop: the second tap of a double tap
   // must neither agree to what nobody has read nor close it.
@@ -58,17 +61,24 @@ export const UiBookButton = memo(({ data, validate, onClick, disabled = false }:
   // A sheet would cover what is booked.
   const isLow = useWindowQuery("(max-height: 29.99rem)");
   const Layout = isMobile && !isLow ? Sheet : DialogButton;
-  return <Layout data={data} disabled={disabled} confirming={confirming} next={next} back={back} />;
+  return <Layout {...{ data, disabled, describedBy, confirming, next, back }} />;
 });
 
-function DialogButton({ data, disabled, confirming, next, back }: LayoutProps) {
+function DialogButton({ data, disabled, describedBy, confirming, next, back }: LayoutProps) {
+  const textId = useId();
   return (
     <>
-      <UiButton disabled={disabled} onClick={next} width="100%" e2eid="summary-book-btn">
+      <UiButton disabled={disabled} describedBy={describedBy} onClick={next} width="100%" e2eid="summary-book-btn">
         {data.firstStepButtonTitle}
       </UiButton>
-      <UiDialog open={confirming} title={data.title} onClose={back} e2eid="summary-book-payment-dialog">
-        <UiDialog.Content>{data.description}</UiDialog.Content>
+      <UiDialog
+        open={confirming}
+        title={data.title}
+        describedBy={textId}
+        onClose={back}
+        e2eid="summary-book-payment-dialog"
+      >
+        <UiDialog.Content id={textId}>{data.description}</UiDialog.Content>
         <UiDialog.Footer>
           <UiButton type="light" onClick={back} e2eid="summary-book-dialog-cancel">
             {t("Cancel")}
@@ -82,7 +92,7 @@ function DialogButton({ data, disabled, confirming, next, back }: LayoutProps) {
   );
 }
 
-function Sheet({ data, disabled, confirming, next, back }: LayoutProps) {
+function Sheet({ data, disabled, describedBy, confirming, next, back }: LayoutProps) {
   return createPortal(
     <>
       {confirming && <div className="ui-book-sheet__shade" aria-hidden="true" onClick={back} />}
@@ -103,6 +113,7 @@ function Sheet({ data, disabled, confirming, next, back }: LayoutProps) {
         )}
         <UiBarButton
           disabled={disabled}
+          describedBy={confirming ? undefined : describedBy}
           onClick={next}
           e2eid={confirming ? "summary-book-dialog-proceed" : "summary-book-btn"}
         >

@@ -61,6 +61,7 @@ export function DialogFrame(props: UiDialogProps) {
             props.isFilled && "ui-dialog__column--filled",
           )}
           aria-label={title ? undefined : (props.label ?? t("KIV Dialog"))}
+          aria-describedby={props.describedBy}
         >
           {hasHeader && (
             <div className="ui-dialog__header" ref={props.titleAnchorEl}>

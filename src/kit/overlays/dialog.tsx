@@ -10,6 +10,8 @@ export interface UiDialogProps {
   title?: string;
   /** Says what the dialog is for to screen readers when it has no title. */
   label?: string;
+  /** Id of the content that screen readers tell with the name: what a question is about, before its answers. */
+  describedBy?: string;
   closeButton?: boolean;
   /** Asked by the close mark, the backdrop and Escape; the dialog goes when the caller sets `open` to false. */
   onClose?: () => void;
@@ -29,5 +31,12 @@ export function UiDialog(props: UiDialogProps) {
   return DialogFrame && <DialogFrame {...props} />;
 }
 
-UiDialog.Content = ({ children }: { children?: ReactNode }) => children;
+UiDialog.Content = ({ id, children }: { id?: string; children?: ReactNode }) =>
+  id ? (
+    <div id={id} className="ui-dialog__text">
+      {children}
+    </div>
+  ) : (
+    children
+  );
 UiDialog.Footer = ({ children }: { children?: ReactNode }) => <div className="ui-dialog__footer">{children}</div>;

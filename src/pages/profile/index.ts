@@ -3,6 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { t } from "../../phrases/translator.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { nameWindow, pageName } from "../../shell/window-name.ts";
 import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
 import { formatCommunicationData } from "./communication.ts";
 import { profileGuard } from "./guard.ts";
@@ -50,8 +51,13 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp(app);
 
   const open = screenOpener(KIV, app.name);
-  const run = <Parameters>(load: () => Promise<Screen<Parameters>>, parameters: Parameters) =>
-    KIV.executeAction(app.name, open<Parameters>, [load, parameters], () => profileGuard(KIV));
+  const run = <Parameters>(load: () => Promise<Screen<Parameters>>, parameters: Parameters, name?: string) => {
+    const openNamed = () => {
+      nameWindow(KIV, name ?? pageName(KIV, app.page));
+      return open(load, parameters);
+    };
+    KIV.executeAction(app.name, openNamed, [], () => profileGuard(KIV));
+  };
 
   const registration = async () => (await import("./registration/index.tsx")).newProfile;
   const relatives = async () => (await import("./relatives/index.tsx")).newFamily;
@@ -59,23 +65,29 @@ export function register(KIV: Kiv): void {
   const invitationScreen = async () => (await import("./invitation/index.ts")).invitation;
   const expired = async () => (await import("./expired/index.ts")).index;
 
-  const newProfile = () => run(registration, {});
+  const newProfile = () => run(registration, {}, t("Kiv New Registration Fill Form"));
   const editProfile = () => run(async () => (await import("./editing/index.tsx")).editProfile, undefined);
-  const editPart = (part: "details" | "password") => () =>
-    run(async () => (await import("./editing/index.tsx")).editPart, part);
-  const newFamily = (options: RelativesOptions = {}) => run(relatives, options);
+  const editPart = (part: "details" | "password", name: string) => () =>
+    run(async () => (await import("./editing/index.tsx")).editPart, part, t(name));
+  const newFamily = (options: RelativesOptions = {}) =>
+    run(relatives, options, options.showForm ? t("Kiv New Relative") : t("Family List"));
   const familyForm = (options?: RelativesOptions) => newFamily({ ...options, showForm: true });
   const familyList = (options?: RelativesOptions) => newFamily({ ...options, showForm: false });
-  const editFamily = (id: Id | null) => run(relative, { id: String(id ?? "") });
-  const newProfileByAdmin = () => run(async () => (await import("./admin/index.tsx")).newProfile, undefined);
+  const editFamily = (id: Id | null) => run(relative, { id: String(id ?? "") }, t("Family List"));
+  const newProfileByAdmin = () =>
+    run(async () => (await import("./admin/index.tsx")).newProfile, undefined, t("Kiv New Patient"));
   const editProfileByAdmin = (id: string | null) =>
-    run(async () => (await import("./admin/index.tsx")).editProfile, { id: id ?? "" });
+    run(async () => (await import("./admin/index.tsx")).editProfile, { id: id ?? "" }, t("Kiv Patient Details"));
   const showExpired = () => run(expired, {});
   const showExpiredWithOtp = () => run(expired, { enableOtpForExpiredPassword: true });
   const showPaymentMethod = () => run(async () => (await import("./stored-card/index.ts")).paymentMethod, undefined);
   const showAdvancedOptions = () =>
-    run(async () => (await import("./advanced-options/index.tsx")).advancedOptions, undefined);
-  const showOTRegistration = () => run(registration, { showOTRegistration: true });
+    run(
+      async () => (await import("./advanced-options/index.tsx")).advancedOptions,
+      undefined,
+      t("Kiv Profile Privacy"),
+    );
+  const showOTRegistration = () => run(registration, { showOTRegistration: true }, t("One Time Registration Title"));
   const invitation = () => run(invitationScreen, undefined);
   const renewPassword = (id: string | null) =>
     run(async () => (await import("./renew-password/index.ts")).index, { id: id ?? "" });
@@ -83,7 +95,8 @@ export function register(KIV: Kiv): void {
     run(async () => (await import("./completion/index.tsx")).complete, { id: id ?? undefined });
   const addPhone = () => run(async () => (await import("./phone/index.tsx")).addPhone, undefined);
   const updatePrivacy = () => run(async () => (await import("./privacy-update/index.ts")).index, undefined);
-  const spid = (tokenid: string | null) => run(registration, { tokenid: tokenid ?? "", fromSpid: true });
+  const spid = (tokenid: string | null) =>
+    run(registration, { tokenid: tokenid ?? "", fromSpid: true }, t("Kiv New Registration Fill Form"));
 
   KIV.addInitializer(() =>
     addRoutes({
@@ -91,8 +104,8 @@ export function register(KIV: Kiv): void {
       "profile/register": newProfile,
       "profile/profile": editProfile,
       "profile/edit": editProfile,
-      "profile/details": editPart("details"),
-      "profile/password": editPart("password"),
+      "profile/details": editPart("details", "Kiv Profile My Details"),
+      "profile/password": editPart("password", "Kiv Profile Change Password"),
       "profile/family": () => newFamily(),
       "profile/family/new": () => familyForm(),
       "profile/family/list": () => familyList(),

@@ -1,3 +1,4 @@
+import { useId } from "react";
 import { UiButton, UiDialog } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 
@@ -17,10 +18,18 @@ interface ConfirmActionDialogProps {
 /** A question that has to be answered: only its buttons close it, and only when the caller lets them. */
 export function ConfirmActionDialog(props: ConfirmActionDialogProps) {
   const { open, title, description, cancelButtonLabel, loaderActive = false } = props;
+  const textId = useId();
   return (
-    <UiDialog open={open} title={title} closeButton={false} outClick={false} e2eid="document-delete-dialog">
+    <UiDialog
+      open={open}
+      title={title}
+      describedBy={description && textId}
+      closeButton={false}
+      outClick={false}
+      e2eid="document-delete-dialog"
+    >
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
-      {description && <div dangerouslySetInnerHTML={safeMarkup(description)} />}
+      {description && <div id={textId} dangerouslySetInnerHTML={safeMarkup(description)} />}
       <UiDialog.Footer>
         {cancelButtonLabel && (
           <UiButton

@@ -10,6 +10,8 @@ interface ContentDialogProps {
   title?: string;
   /** Says what the dialog is for to screen readers when it has no title. */
   label?: string;
+  /** Id of what they read with the name. */
+  describedBy?: string;
   fullScreen?: boolean;
   showCloseButton?: boolean;
   disableBackdropClick?: boolean;
@@ -39,6 +41,7 @@ export function ContentDialog(props: ContentDialogProps) {
       open={open}
       title={showFullClasses ? props.title : undefined}
       label={props.label ?? props.title}
+      describedBy={props.describedBy}
       closeButton={showFullClasses && props.showCloseButton === true}
       outClick={!props.disableBackdropClick}
       onClose={onClose}

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 
@@ -21,9 +21,20 @@ interface QuestionProps {
 /** A dialog that only its answers close. */
 export function Question({ title, label, children, answers, isWorking }: QuestionProps) {
   const KIV = useKiv();
+  const textId = useId();
   return (
-    <ContentDialog KIV={KIV} open showCloseButton={false} disableBackdropClick title={title} label={label}>
-      <div className="qv-slot-question">{children}</div>
+    <ContentDialog
+      KIV={KIV}
+      open
+      showCloseButton={false}
+      disableBackdropClick
+      title={title}
+      label={label}
+      describedBy={title && textId}
+    >
+      <div id={textId} className="qv-slot-question">
+        {children}
+      </div>
       <UiDialog.Footer>
         {answers.map(({ text, onClick, isPrimary }) => (
           <UiButton

@@ -24,7 +24,7 @@ export function ListContainer({ children, className, e2eid }: ListContainerProps
   useEffect(() => {
     // The button that led to another week went with that week; the person goes on from the new one's days.
     const title = !hasTurned.current && document.querySelector("h1");
-    const days = document.querySelector(".qv-week-chooser__days");
+    const days = document.querySelector(".qv-week-chooser__days, .qv-change-date");
     const heading = (title || days || element.current?.querySelector("h2")) as HTMLElement | null | undefined;
     if (heading && isFocusFree()) restFocus(heading);
   }, []);

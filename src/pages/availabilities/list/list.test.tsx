@@ -158,8 +158,11 @@ test("times show in the clinic's way, marked when they are reserved or meet some
   act(() => void store.dispatch(setConflictingSlots([second.id])));
   const buttons = [...document.querySelectorAll(".qv-slot")];
   expect(buttons.map(({ className, textContent }) => [className, textContent])).toEqual([
-    ["qv-slot qv-slot--reserved", "9:30 am"],
-    ["qv-slot qv-slot--conflict qv-slot--reserved", "1:00 pmYou have something else at this time"],
+    ["qv-slot qv-slot--reserved", "9:30 am Reserved by the clinic"],
+    [
+      "qv-slot qv-slot--conflict qv-slot--reserved",
+      "1:00 pm Reserved by the clinic You have something else at this time",
+    ],
     ["qv-slot", "<img src=x>"],
   ]);
 });

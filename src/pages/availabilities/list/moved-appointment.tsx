@@ -5,6 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import { patientInQuestion } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
 import { toldApart } from "../../../records/user-fields.ts";
+import { nameWindow } from "../../../shell/window-name.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 
@@ -15,8 +16,8 @@ export function MovedAppointment() {
   const { start_date, startTime, name, webTitle, areaTitle, isHiddenArea } = moved;
   useEffect(() => {
     // The window bears the name of its page, which is for new appointments as well.
-    if (start_date) document.title = document.title.replace(/^[^·]+/, `${t("Kiv Choose New Time")} `);
-  }, [start_date]);
+    if (start_date) nameWindow(KIV, t("Kiv Choose New Time"));
+  }, [KIV, start_date]);
   if (!start_date) return null;
   const doctor = isReservationResourceVisible(KIV, moved) && name;
   const place = empty(isHiddenArea) && (webTitle || areaTitle);

@@ -1,7 +1,9 @@
-import { memo } from "react";
+import { memo, type ReactNode } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
+import { classes } from "../../../kit/elements.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import type { DayGroup, OperatorDay } from "../../../visit/grouping/rows.ts";
+import { isHiddenArea } from "../../../visit/slot.ts";
 import { ActivityPriceLine, OperatorAreaDetails, OperatorResourceHeader, RowAvatar } from "../details/index.ts";
 import { useMobileForm } from "../list/mobile-form.ts";
 import { CalendarAnchor, OperatorCalendarHeader } from "./date-choice.tsx";
@@ -9,10 +11,28 @@ import { useSecondFrame } from "./second-frame.ts";
 import { SlotGrid } from "./slot-grid.tsx";
 import { WeekNavigationButtons } from "./week-navigation.tsx";
 
+/** Whoever goes from time to time by keyboard hears their day, doctor and place. */
+function Group({ slots: [first], isWide, children }: { slots: DayGroup; isWide?: boolean; children: ReactNode }) {
+  const KIV = useKiv();
+  const day = formatWeekdayDayMonth(KIV, first.start_date);
+  const doctor = first.showResource && first.resourceName;
+  const place = !isHiddenArea(KIV, first) && first.areaTitle;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
+    <div
+      className={classes("qv-operator-group", isWide && "qv-operator-group--wide")}
+      role="group"
+      aria-label={[day, doctor, place].filter(Boolean).join(", ")}
+    >
+      {children}
+    </div>
+  );
+}
+
 function MobileGroup({ slots }: { slots: DayGroup }) {
   const [first] = slots;
   return (
-    <div className="qv-operator-group">
+    <Group slots={slots}>
       <div className="qv-mobile-row__details">
         <RowAvatar {...first} />
         <div className="qv-mobile-row__texts">
@@ -21,21 +41,21 @@ function MobileGroup({ slots }: { slots: DayGroup }) {
         </div>
       </div>
       <SlotGrid slots={slots} part={String(first.id)} />
-    </div>
+    </Group>
   );
 }
 
 function DesktopGroup({ slots }: { slots: DayGroup }) {
   const [first] = slots;
   return (
-    <div className="qv-operator-group qv-operator-group--wide">
+    <Group slots={slots} isWide>
       <div className="qv-operator-group__details">
         <OperatorResourceHeader slot={first} />
         <OperatorAreaDetails {...first} />
         <ActivityPriceLine activityPrice={first.activityPrice} />
       </div>
       <SlotGrid slots={slots} part={String(first.id)} slotsPerRow={5} hideRowsIndex={2} />
-    </div>
+    </Group>
   );
 }
 

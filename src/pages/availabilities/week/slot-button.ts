@@ -35,17 +35,20 @@ export function useSlotButton(): SlotButton {
   const conflicts = useAvailabilities((state) => state.conflictingSlots, shallowEqual);
   return (slot, isHalfButton = false) => {
     const hasConflict = conflicts.length > 0 && conflicts.includes(slot.id);
+    const isReserved = !empty(slot.reserved);
     const look = classes(
       "qv-slot",
       hasConflict && "qv-slot--conflict",
-      !empty(slot.reserved) && "qv-slot--reserved",
+      isReserved && "qv-slot--reserved",
       isHalfButton && "qv-slot--half",
     );
-    const note = hasConflict
-      ? `<span class="qv-visually-hidden">${escapeMarkup(t("Kiv Slot In Conflict"))}</span>`
-      : "";
+    // What the colour says.
+    const notes = [isReserved && t("Slot Reserved"), hasConflict && t("Kiv Slot In Conflict")]
+      .map((note) => note && ` <span class="qv-visually-hidden">${escapeMarkup(note)}</span>`)
+      .filter(Boolean)
+      .join("");
     const attributes = `type="button" class="${look}" value="${escapeMarkup(String(slot.id))}"`;
-    return `<button ${attributes} data-e2eid="availabilities-slot-btn">${timeMarkup(KIV, slot)}${note}</button>`;
+    return `<button ${attributes} data-e2eid="availabilities-slot-btn">${timeMarkup(KIV, slot)}${notes}</button>`;
   };
 }
 

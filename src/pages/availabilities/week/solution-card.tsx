@@ -1,3 +1,4 @@
+import { useId } from "react";
 import { formatDurationSeconds } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, humanDateLongFormat, humanDateToDateObj } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -23,9 +24,10 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
   const KIV = useKiv();
   const { solutionid, availabilities, duration } = solution;
   const [first] = availabilities;
+  const cardId = useId();
   if (!first) return null;
   return (
-    <article className="qv-solution" data-e2eid="multiple-availabilities-slots-container">
+    <article id={cardId} className="qv-solution" data-e2eid="multiple-availabilities-slots-container">
       <h2 className="qv-solution__date">
         <UiIcon name="CalendarLight" size="medium" />
         {longDate(KIV, first)}
@@ -57,6 +59,7 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
           type="button"
           className="qv-button qv-button--primary"
           value={solutionid}
+          aria-describedby={cardId}
           data-e2eid="availabilities-multiple-btn"
         >
           {t("Choose")}

@@ -13,6 +13,7 @@ import {
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { nameWindow } from "../../../shell/window-name.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getBookableUsers } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
@@ -60,6 +61,7 @@ export function DeferredRequestPage() {
   const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
   useHeader();
   useEffect(() => void dispatch(getRequestFields(KIV)), [KIV, dispatch]);
+  useEffect(() => nameWindow(KIV, t("Deferred Demo Page Title")), [KIV]);
   useKeptForm(() => dispatch(keepOpenRequest(KIV)));
   useLayoutEffect(
     () => () => {

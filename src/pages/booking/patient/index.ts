@@ -7,4 +7,4 @@ export {
   RequiredFieldsNote,
   WaitingListCheckbox,
 } from "./notices.tsx";
-export { BookedPatient, OperatorPatientSection } from "./operator-patient.tsx";
+export { BOOKED_PATIENT, BookedPatient, OperatorPatientSection } from "./operator-patient.tsx";

@@ -179,6 +179,8 @@ function InsuranceNotice() {
   );
 }
 
+export const BOOKED_PATIENT = "qv-booked-patient";
+
 /** Beside the button, which stays in sight while the page scrolls on to what else is asked. */
 export function BookedPatient() {
   const patient = useAvailabilities(({ bookingData, searchPatient }) =>
@@ -186,7 +188,7 @@ export function BookedPatient() {
   );
   if (!patient) return null;
   return (
-    <div className="qv-staff-who">
+    <div id={BOOKED_PATIENT} className="qv-staff-who">
       <PatientName patient={patient} />
     </div>
   );

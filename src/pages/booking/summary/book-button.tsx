@@ -11,10 +11,14 @@ import type { Availability } from "../../../visit/slot.ts";
 import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert.ts";
-import { BookedPatient } from "../patient/index.ts";
+import { BOOKED_PATIENT, BookedPatient } from "../patient/index.ts";
 import { isCardMissing, isPrepaymentDue, isPriceVisible, prepaymentOf, priceInMode } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
+import { BOOKED_VISIT } from "./info.tsx";
 import { slotTitle } from "./slot-texts.ts";
+
+/** Whoever comes here by keyboard has heard nothing of the visit that the page shows. */
+const WHAT_IS_BOOKED = `${BOOKED_PATIENT} ${BOOKED_VISIT}`;
 
 const PLACE = "qv-js-open-dialog-book";
 
@@ -47,11 +51,11 @@ function ButtonForPayment() {
   const onClick = () => void send();
   if (prepaymentOf(KIV, slots) > 0) {
     const texts = prepaymentTexts(KIV, slots, isMultiple);
-    return <UiBookButton data={texts} validate={validate} onClick={onClick} disabled={isDisabled} />;
+    return <UiBookButton data={texts} describedBy={WHAT_IS_BOOKED} {...{ validate, onClick }} disabled={isDisabled} />;
   }
   const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
   return (
-    <Button onClick={onClick} disabled={isDisabled} e2eid="summary-book-btn">
+    <Button onClick={onClick} disabled={isDisabled} describedBy={WHAT_IS_BOOKED} e2eid="summary-book-btn">
       {label}
     </Button>
   );

@@ -56,6 +56,8 @@ function SummaryAvatar({ slot }: { slot: Availability }) {
   );
 }
 
+export const BOOKED_VISIT = "qv-booked-visit";
+
 /** What is being booked: with whom, when, where, who pays and how much. */
 export function SummaryInfo() {
   const KIV = useKiv();
@@ -68,7 +70,7 @@ export function SummaryInfo() {
   // Who signs in on the way may go on in another language than the free times had.
   const when = formatAppointmentTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
   return (
-    <div className="qv-summary__info">
+    <div id={BOOKED_VISIT} className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (
         <UiNotice type="warning">
           <UiText icon={{ name: "ClockLight" }}>{t("Dispo Calendar Conflict")}</UiText>
@@ -94,6 +96,12 @@ export function SummaryInfo() {
       )}
       <Line icon="CalendarLight">
         <strong>{when}</strong>
+        {!empty(slot.reserved) && (
+          <>
+            {" "}
+            <UiChip color="warning_light" data={{ label: t("Slot Reserved"), color: "warning" }} />
+          </>
+        )}
       </Line>
       {!isHiddenArea(KIV, slot) && !isHiddenResource(KIV, slot) && (
         <Line icon="BuildingLight">

@@ -1,6 +1,8 @@
+import { useEffect } from "react";
 import { UiDivider, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { WayBack } from "../../../shell/components/index.ts";
+import { nameWindow } from "../../../shell/window-name.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 import { AdditionalInfo } from "../additional/additional-info.tsx";
 import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
@@ -32,11 +34,15 @@ function ChangeSlotLink() {
   );
 }
 
-const Title = ({ children }: { children: string }) => (
-  <div className={ALERT_PLACE}>
-    <h1 className="qv-page-title">{children}</h1>
-  </div>
-);
+function Title({ children }: { children: string }) {
+  const KIV = useKiv();
+  useEffect(() => nameWindow(KIV, children), [KIV, children]);
+  return (
+    <div className={ALERT_PLACE}>
+      <h1 className="qv-page-title">{children}</h1>
+    </div>
+  );
+}
 
 /** What the patient fills in, and the button that books. */
 function BookingForm() {

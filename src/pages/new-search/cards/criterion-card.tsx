@@ -206,6 +206,9 @@ function OpenableCard({ criterion, onAddress }: CriterionCardProps) {
 
   useEffect(() => {
     if (!isOpen || isMobile) return;
+    // What is typed at once finds an answer. A tablet's keyboard would cover the list.
+    const isTouched = window.matchMedia?.("(pointer: coarse)").matches;
+    if (!isTouched) card.current?.querySelector("input")?.focus({ preventScroll: true });
     // What has opened below the window's edge would not be seen. Another list may be closing above it.
     const scrolling = requestAnimationFrame(() =>
       card.current?.scrollIntoView({ block: "nearest", behavior: "smooth" }),

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { findEarlier } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { focusFirstField } from "../../../health-record/first-field.ts";
 import { kitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -93,6 +94,10 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
   const known = useRef<string[]>([]);
 
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
+  const isNew = !patient;
+  useEffect(() => {
+    if (isNew) focusFirstField(KIV, document.querySelector<HTMLElement>("#profileForm input"));
+  }, [KIV, isNew]);
 
   const save = async (data: FormValues, form: FormHandle) => {
     waiting.current = { data, form };

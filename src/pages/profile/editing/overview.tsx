@@ -61,6 +61,7 @@ function NotificationsRow({ hasNew }: { hasNew: boolean }) {
       onClick={() => void changePageFromList(KIV, "notifications", "")}
     >
       {t("App Title Inbox")}
+      {hasNew && <span className="qv-visually-hidden">, {t("Unread Messages")}</span>}
     </LinkRow>
   );
 }

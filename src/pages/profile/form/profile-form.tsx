@@ -1,4 +1,5 @@
 import { Fragment, useState } from "react";
+import type { Kiv } from "../../../core/kiv.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -30,6 +31,9 @@ const UNTITLED: FormVariant[] = [...BRIEF, "registration", "oneTime", "signOn", 
 const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
 /** Of a record that the clinic has, where what was typed would look like it. */
 const OF_RECORDS: FormVariant[] = ["patient", "editing", "relative"];
+/** Staff fill them in by keyboard, with somebody waiting. On phones the Enter key ends a word's suggestion. */
+const sentByEnter = (KIV: Kiv, { variant }: FormSettings) =>
+  (variant === "newPatient" || variant === "patient") && !KIV.config.isMobile();
 const FOR_DOCTORS: FormVariant[] = ["editing", "completion", "relative"];
 
 function submitText({ variant, part }: FormSettings): string {
@@ -157,17 +161,18 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
   const KIV = useKiv();
   const { settings, user, submitLabel, buttons, onCancel } = props;
   const isRegister = ["registration", "oneTime", "signOn"].includes(settings.variant);
+  const isSentByEnter = sentByEnter(KIV, settings);
   const maySave = isRegister || BRIEF.includes(settings.variant) || wholeNumber(user.cannot_edit) !== 1;
   return (
     <div className="qv-profile__buttons">
       {maySave && (
         <button
-          type="button"
+          type={isSentByEnter ? "submit" : "button"}
           id="profile_submitButton"
           className="qv-button qv-button--primary submit"
           aria-disabled={form.isSending || undefined}
           aria-busy={form.isSending || undefined}
-          onClick={() => form.submit()}
+          onClick={isSentByEnter ? undefined : () => form.submit()}
           data-e2eid={isRegister ? "profile-register-button" : "profile-update-button"}
         >
           {submitLabel ?? submitText(settings)}
@@ -205,8 +210,10 @@ export function ProfileForm(props: ProfileFormProps) {
       className="qv-card qv-profile"
       ref={form.form}
       noValidate
-      // Only the button sends: the Enter key ends a word's suggestion on many phones.
-      onSubmit={(event) => event.preventDefault()}
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (sentByEnter(KIV, settings)) void form.submit();
+      }}
     >
       {slots.top}
       {form.unsaved.length > 0 && (isOfRecord || settings.variant === "newPatient") && (

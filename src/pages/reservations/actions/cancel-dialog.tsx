@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import { announceChange, awaitOutcome } from "../../../core/page/outcome.ts";
 import { checked } from "../../../core/requests/certain-answer.ts";
 import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
@@ -64,6 +64,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
     if (open && isCurrent && !isSameStart(shown, reservation)) onClose();
   }, [shown.start_date, shown.startTime]);
 
+  const textId = useId();
   const width = KIV.config.isMobile() ? "100%" : undefined;
   const isLoading = !isCurrent || (asks && !reasons);
   const hasReasons = asks && !!reasons?.length;
@@ -76,6 +77,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
     <UiDialog
       open={open}
       title={t("Cancel Reservation")}
+      describedBy={textId}
       onClose={onClose}
       closeButton={false}
       maxHeight="90vh"
@@ -84,19 +86,21 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
       {isLoading ? (
         <SvgSpinner />
       ) : (
-        <UiDialog.Content>
-          <div className="qv-appointment__cancelled">
-            <strong>{activityTitle(reservation)}</strong>
-            <div>{startText(KIV, reservation)}</div>
-            <div>
-              {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
+        <>
+          <UiDialog.Content id={textId}>
+            <div className="qv-appointment__cancelled">
+              <strong>{activityTitle(reservation)}</strong>
+              <div>{startText(KIV, reservation)}</div>
+              <div>
+                {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
+              </div>
             </div>
-          </div>
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-          <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation, known)} />
-          {isPaymentUnderWay(KIV, reservation) && (
-            <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
-          )}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+            <UiText size="medium" dangerouslySetInnerHTML={cancellationText(KIV, reservation, known)} />
+            {isPaymentUnderWay(KIV, reservation) && (
+              <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
+            )}
+          </UiDialog.Content>
           {hasReasons && (
             <UiFormField title={t("Cancel Reason")}>
               <UiAsyncSelect options={reasons} onChange={({ value }) => setReason(value)} />
@@ -107,7 +111,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
               {t("Cancel Reason First")}
             </UiText>
           )}
-        </UiDialog.Content>
+        </>
       )}
       {/* On a slow line nobody has to wait for the question to answer it with no. */}
       <UiDialog.Footer>

@@ -1,3 +1,4 @@
+import { useId } from "react";
 import { isOffline } from "../../../core/device/offline-dialog.ts";
 import { announceChange } from "../../../core/page/outcome.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
@@ -17,13 +18,21 @@ function RefuseDialog({ reservation, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const later = useReservations(({ reservations }) => replacedVisit(reservation, reservations.data));
+  const textId = useId();
   const refuseIt = () => {
     onClose();
     dispatch(refuseOffer(KIV, reservation, later));
   };
   return (
-    <UiDialog open={open} title={t("Kiv Offer Refuse Title")} onClose={onClose} closeButton={false} maxHeight="90vh">
-      <UiDialog.Content>
+    <UiDialog
+      open={open}
+      title={t("Kiv Offer Refuse Title")}
+      describedBy={textId}
+      onClose={onClose}
+      closeButton={false}
+      maxHeight="90vh"
+    >
+      <UiDialog.Content id={textId}>
         <UiText size="medium">{t("Kiv Offer Refuse Question", [startText(KIV, reservation)])}</UiText>
         <UiText size="medium">{standingVisitText(KIV, later)}</UiText>
       </UiDialog.Content>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import { endOfLink } from "../../../core/navigation/page-address.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -15,6 +15,7 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const [open, setOpen] = useState(false);
+  const textId = useId();
   const later = useReservations(({ reservations }) => replacedVisit(reservation, reservations.data));
   const question = reservation.replace_reservation_text;
   const isOffered = !empty(question) && isReservationActive(reservation) && !isReservationStartPast(KIV, reservation);
@@ -38,11 +39,12 @@ export function ReplaceDialog({ reservation }: { reservation: ReservationFields 
     <UiDialog
       open={open}
       title={t("KIV Reservation Print Replace Dialog Title")}
+      describedBy={textId}
       onClose={close}
       closeButton={false}
       maxHeight="90vh"
     >
-      <UiDialog.Content>
+      <UiDialog.Content id={textId}>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
         <UiText size="medium" dangerouslySetInnerHTML={question ?? ""} />
         <UiText size="medium">{swapTerms(KIV, reservation, later)}</UiText>

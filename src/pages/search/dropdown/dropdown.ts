@@ -12,7 +12,6 @@ export interface DropdownOptions {
   onChoose(entry: Entry): void;
   /** What is said when no entry fits, where there is more to say than that. */
   nothingText?(): string | undefined;
-  hasSearch?: boolean;
   /** `false`: whoever listens to the search box sets the entries that fit. */
   filters?: boolean;
   /** Off on phones and tablets, where the keyboard would cover the list. */
@@ -48,7 +47,7 @@ const element = <Name extends keyof HTMLElementTagNameMap>(
  * a choice only once they say so.
  */
 export function dropdown(options: DropdownOptions): Dropdown {
-  const { id, hasSearch = true, filters = true, focusesSearch = true } = options;
+  const { id, filters = true, focusesSearch = true } = options;
   const el = element("div", "qv-select");
   const toggle = element("button", "qv-input qv-select__toggle qv-icon-chevron-down", {
     id,
@@ -73,7 +72,7 @@ export function dropdown(options: DropdownOptions): Dropdown {
   });
   const list = entryList(id, options.entries);
   const nothing = element("p", "qv-select__nothing", { role: "status" });
-  panel.append(...(hasSearch ? [searchBox] : []), list.el, nothing);
+  panel.append(searchBox, list.el, nothing);
   el.append(toggle, panel);
 
   const showCaption = () => {
@@ -112,7 +111,7 @@ export function dropdown(options: DropdownOptions): Dropdown {
     toggle.setAttribute("aria-expanded", "true");
     if (filters) searchBox.value = "";
     filter();
-    (hasSearch && focusesSearch ? searchBox : list.el).focus({ preventScroll: true });
+    (focusesSearch ? searchBox : list.el).focus({ preventScroll: true });
     panel.scrollIntoView?.({ block: "nearest" });
     tellHeight("opened", panel.offsetHeight);
   };
@@ -157,7 +156,7 @@ export function dropdown(options: DropdownOptions): Dropdown {
     } else if (event.target === list.el && event.key === " ") {
       event.preventDefault();
       choose(list.active());
-    } else if (event.target === list.el && hasSearch && event.key.length === 1 && !event.ctrlKey && !event.metaKey) {
+    } else if (event.target === list.el && event.key.length === 1 && !event.ctrlKey && !event.metaKey) {
       // The key itself is typed into the box that has the focus by then.
       searchBox.focus();
     }

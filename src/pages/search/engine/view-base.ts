@@ -32,7 +32,6 @@ export abstract class ViewBase<Entries extends List = List> extends View {
   abstract readonly translation_key: ListTexts;
   /** Id of the list's button. */
   abstract readonly listId: string;
-  protected readonly hasSearch: boolean = true;
   /** Off where the view itself answers what is typed. */
   protected readonly filters: boolean = true;
   protected dropdown: Dropdown | undefined;
@@ -90,7 +89,6 @@ export abstract class ViewBase<Entries extends List = List> extends View {
       this.dropdown = dropdown({
         id: listId,
         entries: this.entries(),
-        hasSearch: this.hasSearch,
         filters: this.filters,
         focusesSearch: !KIV.config.isMobile() && !window.matchMedia?.("(pointer: coarse)").matches,
         nothingText: () => this.nothingText(),

@@ -8,7 +8,6 @@ import type { Workingtimes } from "./working-times.ts";
 
 class TimeView extends ViewBase<Workingtimes> {
   readonly listId = "time_select";
-  protected override readonly hasSearch = false;
   readonly translation_key = phraseKeys({
     label: "Time Preferences",
     default_compulsory: "As soon as possible",
