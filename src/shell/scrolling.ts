@@ -38,7 +38,11 @@ export function scrollHelpers(KIV: Kiv): ScrollHelpers {
   let locked = false;
 
   const isLauncher = () => KIV.config.isOldLauncher(KIV) || KIV.config.isNewLauncher();
-  const phoneScroller = () => (KIV.config.isMobile() ? document.getElementById("main-wrapper-content-region") : null);
+  const phoneScroller = () => {
+    const page = KIV.config.isMobile() ? document.getElementById("main-wrapper-content-region") : null;
+    // In a low window the whole app scrolls, with its bars.
+    return page && getComputedStyle(page).position === "fixed" ? page : null;
+  };
   const scroller = () => phoneScroller() ?? window;
 
   const sendHeight = (extra: number) => {

@@ -144,7 +144,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     button.dataset.e2eid = `dates-${key}`;
     button.textContent = String(day.getDate());
     const date = `${day.getDate()} ${state.months[day.getMonth()]} ${day.getFullYear()}`;
-    button.setAttribute("aria-label", `${t(WEEK_DAYS[day.getDay()] ?? "")} ${date}`);
+    button.setAttribute("aria-label", `${date}, ${t(WEEK_DAYS[day.getDay()] ?? "")}`);
     button.addEventListener("click", (event) => {
       event.preventDefault();
       choose(key);

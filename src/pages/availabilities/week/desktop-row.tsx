@@ -61,7 +61,9 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhol
   const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF);
 
   const expandByHalf = (event: MouseEvent) => {
-    if (isExpanded || !(event.target as Element).closest(".qv-slot--half")) return;
+    // Whoever comes by keyboard has heard the whole time, and chooses it.
+    const isPointed = event.detail > 0;
+    if (isExpanded || !isPointed || !(event.target as Element).closest(".qv-slot--half")) return;
     event.stopPropagation();
     setOpened({ isExpanded: true });
   };
