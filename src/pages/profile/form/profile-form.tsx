@@ -1,5 +1,4 @@
-import { Fragment, useState } from "react";
-import type { Kiv } from "../../../core/kiv.ts";
+import { Fragment, type KeyboardEvent, useState } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -31,10 +30,18 @@ const UNTITLED: FormVariant[] = [...BRIEF, "registration", "oneTime", "signOn", 
 const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
 /** Of a record that the clinic has, where what was typed would look like it. */
 const OF_RECORDS: FormVariant[] = ["patient", "editing", "relative"];
-/** Staff fill them in by keyboard, with somebody waiting. On phones the Enter key ends a word's suggestion. */
-const sentByEnter = (KIV: Kiv, { variant }: FormSettings) =>
-  (variant === "newPatient" || variant === "patient") && !KIV.config.isMobile();
+const TYPED_AT_DESK: FormVariant[] = ["newPatient", "patient"];
 const FOR_DOCTORS: FormVariant[] = ["editing", "completion", "relative"];
+
+/** The Enter key in a field that does not need it for itself, as a list of suggestions does. */
+const endsTyping = (event: KeyboardEvent) =>
+  event.key === "Enter" &&
+  !event.repeat &&
+  !event.nativeEvent.isComposing &&
+  !event.defaultPrevented &&
+  event.target instanceof HTMLInputElement &&
+  !event.target.list &&
+  !["checkbox", "radio", "file"].includes(event.target.type);
 
 function submitText({ variant, part }: FormSettings): string {
   if (variant === "oneTime") return t("KIV OTRegister");
@@ -161,18 +168,17 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
   const KIV = useKiv();
   const { settings, user, submitLabel, buttons, onCancel } = props;
   const isRegister = ["registration", "oneTime", "signOn"].includes(settings.variant);
-  const isSentByEnter = sentByEnter(KIV, settings);
   const maySave = isRegister || BRIEF.includes(settings.variant) || wholeNumber(user.cannot_edit) !== 1;
   return (
     <div className="qv-profile__buttons">
       {maySave && (
         <button
-          type={isSentByEnter ? "submit" : "button"}
+          type="button"
           id="profile_submitButton"
           className="qv-button qv-button--primary submit"
           aria-disabled={form.isSending || undefined}
           aria-busy={form.isSending || undefined}
-          onClick={isSentByEnter ? undefined : () => form.submit()}
+          onClick={() => form.submit()}
           data-e2eid={isRegister ? "profile-register-button" : "profile-update-button"}
         >
           {submitLabel ?? submitText(settings)}
@@ -210,9 +216,12 @@ export function ProfileForm(props: ProfileFormProps) {
       className="qv-card qv-profile"
       ref={form.form}
       noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (sentByEnter(KIV, settings)) void form.submit();
+      // Only the button sends: the Enter key ends a word's suggestion on many phones.
+      onSubmit={(event) => event.preventDefault()}
+      onKeyDown={(event) => {
+        // At the desk somebody waits, and staff type from field to field.
+        if (!TYPED_AT_DESK.includes(settings.variant) || KIV.config.isMobile() || !endsTyping(event)) return;
+        event.currentTarget.querySelector<HTMLElement>("#profile_submitButton")?.click();
       }}
     >
       {slots.top}
