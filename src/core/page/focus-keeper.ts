@@ -104,7 +104,10 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     }
     if (!isFree()) return;
     const around = place.find((part) => part.isConnected && main.contains(part)) ?? main;
-    const heading = around.querySelector<HTMLElement>("h1, h2, h3") ?? around;
+    // An earlier step of the page may still be there, hidden. An opened document has only a name.
+    const shown = (kind: string) =>
+      [...around.querySelectorAll<HTMLElement>(kind)].find((part) => !part.closest(".qv-hide"));
+    const heading = shown("h1, h2, h3") ?? shown("section[aria-label]") ?? around;
     // A list that stands where it was left would jump to its top with the next Tab.
     const isAbove = heading.getBoundingClientRect().bottom < 0;
     const seen = isAbove && [...around.querySelectorAll<HTMLElement>("h2, h3, li")].find(isInView);
