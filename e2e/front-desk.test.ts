@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { pending } from "../platform/resources/appointment.ts";
@@ -16,6 +16,12 @@ const skins: [name: string, query: string][] = [
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const times = (page: Page) => hook(page, "availabilities-slot-btn").filter({ visible: true });
 const patientBar = (page: Page) => hook(page, "patient-bar");
+/** What is told of it to whoever comes by keyboard. */
+const description = (part: Locator) =>
+  part.evaluate((element) => {
+    const ids = element.getAttribute("aria-describedby")?.split(" ") ?? [];
+    return ids.map((id) => document.getElementById(id)?.textContent ?? "").join(" ");
+  });
 const rows = (page: Page) => hook(page, "patient-appointments").getByRole("listitem");
 
 async function openConsole(query = "", who = "operator", viewport = desktop): Promise<Page> {
@@ -86,6 +92,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   await button(page, "Try again").waitFor();
   await expectNoBarriers(page);
   expect(await hook(page, "summary-book-btn").isEnabled()).toBe(false);
+  expect(await description(hook(page, "summary-book-btn"))).toMatch(/Dr\. .*Follow-up visit.*February.*Tre Tigli/);
   await button(page, "Try again").click();
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
   await button(page, /^Note, which the patient reads too/).waitFor();
@@ -108,11 +115,11 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   const before = await rows(page).first().innerText();
 
   await button(page, /^Change date/).click();
-  await times(page).nth(1).click();
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^Move to/ })
-    .click();
+  const day = page.getByRole("group", { name: /^\w+ \d+ February, Dr\. .*, Tre Tigli/ });
+  await day.getByRole("button", { name: /^\d/ }).nth(1).click();
+  const question = page.getByRole("dialog");
+  expect(await description(question)).toMatch(/Ugo Sartori.*Dr\. .*Tre Tigli/);
+  await question.getByRole("button", { name: /^Move to/ }).click();
   await page.waitForURL(/print\/\d+/);
   // Not "your": it is his.
   await page.getByText(/^Ugo Sartori.*: The appointment has been moved\./).waitFor();
@@ -282,7 +289,9 @@ test("the next caller's form is empty; what was left unfinished says so", async 
   const page = await openConsole();
   const firstName = page.getByLabel("First name");
   await button(page, "Register a new patient").click();
-  await firstName.fill("Lucia");
+  // What is typed at once goes into the form.
+  await expect.poll(() => firstName.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.keyboard.type("Lucia");
   await page.reload();
   await page.getByText("Not saved yet").waitFor();
   expect(await firstName.inputValue()).toBe("Lucia");
@@ -316,7 +325,7 @@ test("the next caller's form is empty; what was left unfinished says so", async 
   await button(page, "Edit details").click();
   await page.getByLabel("Town").fill("Padova");
   app.platform.control({ delay: 1500 });
-  await button(page, "Save").click();
+  await page.keyboard.press("Enter");
   await page.evaluate(() => window.location.assign("#patients/user/1001"));
   await patientBar(page).getByText("Anna Rinaldi").waitFor();
   await page.getByText(/^Petra Lenz \(.*1.*\): The patient has been saved\.$/).waitFor();

@@ -123,7 +123,6 @@ test("with the keyboard one goes from answer to question, while its list is stil
   await card(page, "COMBINED_CRITERION").focus();
   run.platform.control({ delay: 300 });
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Tab");
   await page.keyboard.type("glauc");
   await page.getByRole("option", { name: "Glaucoma check" }).waitFor();
   await page.keyboard.press("ArrowDown");
@@ -132,13 +131,14 @@ test("with the keyboard one goes from answer to question, while its list is stil
   const next = page.locator("[data-e2eid=criterion-insurances]:focus");
   await next.waitFor();
   const list = page.getByRole("option", { name: "Salus Mutua" });
-  for (const [leave, place] of [
-    ["Escape", next],
-    ["Shift+Tab", page.locator("[data-e2eid=criterion-activities]:focus")],
+  for (const [keys, place] of [
+    [["Escape"], next],
+    // By its question.
+    [["Shift+Tab", "Shift+Tab"], page.locator("[data-e2eid=criterion-activities]:focus")],
   ] as const) {
     await next.press("Enter");
     await list.waitFor();
-    await page.keyboard.press(leave);
+    for (const key of keys) await page.keyboard.press(key);
     await list.waitFor({ state: "detached" });
     await place.waitFor();
   }
