@@ -3,8 +3,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
 import { UiActionRow, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { RegisterRow } from "../../../staff/register-row.tsx";
-import { asksPatientFirst, hidesAdminElements } from "../../../staff/rights.ts";
+import { startNewPatient } from "../../../staff/new-patient.ts";
+import { asksPatientFirst, canOperatorCreatePatient, hidesAdminElements } from "../../../staff/rights.ts";
 
 export interface RecentPatient {
   label: string;
@@ -28,6 +28,10 @@ interface PatientChoiceProps {
 export function PatientChoice({ contact = "", isNext = false, onRecent, onRegister }: PatientChoiceProps) {
   const KIV = useKiv();
   const recent = KIV.localStorage.get("recentResUser");
+  const register = () => {
+    startNewPatient(KIV);
+    onRegister();
+  };
   const showsRecent = recent && !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   return (
     <>
@@ -42,7 +46,11 @@ export function PatientChoice({ contact = "", isNext = false, onRecent, onRegist
           {`${t("Most Recent Patient")}: ${recent.label}`}
         </UiActionRow>
       )}
-      <RegisterRow onRegister={onRegister} />
+      {canOperatorCreatePatient(KIV) && (
+        <UiActionRow icon="UserPlusSolid" onClick={register} e2eid="summary-register-user">
+          {t("Register User")}
+        </UiActionRow>
+      )}
     </>
   );
 }

@@ -3,10 +3,11 @@ import { translateIDType } from "../../../core/formats/identity-documents.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { PatientSearchField } from "../../../kit/clinic/patient-search-field.tsx";
-import { UiBadge, UiButton, UiIcon, UiTooltip } from "../../../kit/index.ts";
+import { UiActionRow, UiBadge, UiButton, UiIcon, UiTooltip } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
-import { RegisterRow } from "../../../staff/register-row.tsx";
+import { startNewPatient } from "../../../staff/new-patient.ts";
+import { canOperatorCreatePatient } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -46,18 +47,20 @@ export function PatientCriterion() {
     );
   }
   if (selectedUser && !empty(userid)) return <ChosenPatient patient={selectedUser.raw} />;
+  const register = () => {
+    startNewPatient(KIV);
+    const anchor = { page: "search", route: KIV.getCurrentRoute() };
+    KIV.changePage("profile", "admin/profile/new", { anchor });
+  };
   return (
     <section className="patient-criterion">
       <h2 className="patient-criterion__title">{t("Kiv Patient Criterion Title")}</h2>
       <p className="patient-criterion__text">{t("Kiv Patient Criterion Description")}</p>
       <PatientSearchField autoFocus />
-      {KIV.config.canChangePatient(KIV) && (
-        <RegisterRow
-          onRegister={() => {
-            const anchor = { page: "search", route: KIV.getCurrentRoute() };
-            KIV.changePage("profile", "admin/profile/new", { anchor });
-          }}
-        />
+      {canOperatorCreatePatient(KIV) && KIV.config.canChangePatient(KIV) && (
+        <UiActionRow icon="UserPlusSolid" onClick={register}>
+          {t("Register User")}
+        </UiActionRow>
       )}
     </section>
   );
