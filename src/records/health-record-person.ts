@@ -108,10 +108,18 @@ export class HealthRecordPerson extends User {
     return this.isDossierActive(id);
   }
 
+  private isActivated(id?: Id | null): boolean {
+    return this.isDossierPrivacyValid(id) && this.isDossierTwoFactorValid(id) && this.isDossierActive(id);
+  }
+
   isDossierEnabled(): boolean {
-    return [undefined, ...Object.keys(this.get("parents_info") ?? {})].some(
-      (id) => this.isDossierPrivacyValid(id) && this.isDossierTwoFactorValid(id) && this.isDossierActive(id),
-    );
+    return [undefined, ...Object.keys(this.get("parents_info") ?? {})].some((id) => this.isActivated(id));
+  }
+
+  /** Where "Health record" leads: to the own one, or to a relative's where only theirs has been activated. */
+  firstRecord(): Id | undefined {
+    const isOwn = this.isActivated() || !this.app.config.isDossierDropdownEnabled(this.app);
+    return (isOwn ? undefined : this.getParentsIds().find((id) => this.isActivated(id))) ?? this.id;
   }
 
   isDossierSynced(id?: Id | null): boolean {

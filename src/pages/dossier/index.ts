@@ -1,8 +1,7 @@
 import { healthRecordUser } from "../../records/health-record-user.ts";
 import "../../shell/dialogs/index.ts";
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
+import { leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLateScreen } from "../../shell/late-screen.ts";
 import { showAccess } from "./access/access.ts";
@@ -17,15 +16,6 @@ import "./dossier.css";
 
 /** Where the person only passes through: Back must not lead there again. */
 const PASSING = /^dossier(\/episodes)?$|^dossier\/user\/[^/]+(\/episodes|\/auth|\/disabled)?$/;
-
-/** The own record, or a relative's when only that one is open. */
-function firstRecord(KIV: Kiv): Id | undefined {
-  const own = KIV.getLoggedUserId();
-  const user = healthRecordUser(KIV);
-  const isOpen = (id: Id | undefined) => !user.isResultsPrivacyDenied(id) && isDossierAccessValid(KIV, id);
-  if (isOpen(own) || !KIV.config.isDossierDropdownEnabled(KIV)) return own;
-  return user.getParentsIds().find(isOpen) ?? own;
-}
 
 function guard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
@@ -69,7 +59,7 @@ export function register(KIV: Kiv): void {
       if (owner === userid) show(owner);
       else leadToOwnRecord(KIV, userid, () => leadTo(KIV, routes.record(owner)));
     });
-  const open = () => run(() => leadTo(KIV, routes.record(firstRecord(KIV) ?? "")));
+  const open = () => run(() => leadTo(KIV, routes.record(healthRecordUser(KIV).firstRecord() ?? "")));
 
   const document = record((userid, id = "") => showDocument(KIV, app, userid, id));
   KIV.addInitializer(() =>

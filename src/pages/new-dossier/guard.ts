@@ -50,7 +50,7 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
     return door === "closed" || lead(() => KIV.trigger("new-dossier:disabled", own));
   }
   if (door === "access" && empty(userid)) return true;
-  const id = door === "start" ? own : userid;
+  const id = door === "start" ? user.firstRecord() : userid;
   // An id that somebody has guessed, or a relative who has left the family
   if (!isManagedRecord(KIV, id)) {
     leadToOwnRecord(KIV, id, () => lead(() => KIV.trigger("new-dossier:show", own)));
@@ -68,6 +68,5 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
   if (door === "access") return true;
   // Who comes by the menu wants the record, not what they once wanted of it.
   KIV.localStorage.memory.unset(BEHIND_CODE);
-  // The own record first: a relative's is one tap away.
   return lead(() => KIV.trigger("new-dossier:auth", id, true));
 }

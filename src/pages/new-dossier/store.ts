@@ -70,6 +70,7 @@ const slice = createSlice({
     episodesReceived({ episodes }, { payload }: PayloadAction<Episode[]>) {
       episodes.data = payload;
       episodes.requesting = false;
+      delete episodes.failure;
     },
     episodesFailed({ episodes }, { payload }: PayloadAction<string>) {
       episodes.failure = payload;

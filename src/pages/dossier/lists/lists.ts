@@ -9,7 +9,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, leadTo, routes } from "../app.ts";
 import { fetchLatestRecord, rereadRecord, withEpisodes } from "../record.ts";
 import { groupByTags } from "./groups.ts";
-import { tellOutdated } from "./outdated.ts";
+import { clearOutdated, tellOutdated } from "./outdated.ts";
 import { TagsView, Timeline } from "./views.ts";
 
 /** Milliseconds for which a list that was shown before is as good as a new one. */
@@ -53,16 +53,19 @@ function showList(KIV: Kiv, app: DossierApp, userid: string, draw: (episodes: Ep
         return false;
       }
       if (!fresh || view.isDestroyed) return false;
+      clearOutdated(view);
       if (JSON.stringify(fresh) !== JSON.stringify(episodes)) show(fresh);
       return true;
     };
     // The list begins with the choice of a person.
     view.listenTo(KIV, "data:changed", (data) => void (data === "family" && show(episodes)));
     view.on("dossier:manual_update", () => reload(true));
-    KIV.mainRegion.show(
-      view,
-      keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), show),
-    );
+    const reread = async () => {
+      const fresh = await rereadRecord(KIV, app, userid);
+      if (fresh) clearOutdated(view);
+      return fresh;
+    };
+    KIV.mainRegion.show(view, keepFresh(KIV, view, episodes, reread, show));
 
     if (Date.now() - (app.state.record?.fetched ?? 0) > FRESH) reload();
     watchSynchronisation(KIV, view, userid, reload);

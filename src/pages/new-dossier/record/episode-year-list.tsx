@@ -1,5 +1,5 @@
 import { faFolderOpen } from "@fortawesome/free-solid-svg-icons";
-import { memo, useDeferredValue, useLayoutEffect, useMemo } from "react";
+import { memo, useDeferredValue, useLayoutEffect, useMemo, useRef } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
 import { isNewDossierDocument } from "../../../health-record/document.ts";
@@ -38,9 +38,13 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
 
   const leftBy = useDossier((state) => state.episodes.leftBy);
   const isWhole = !isLoading && shown === chosen;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as soon as the whole list stands there
+  const isPlaced = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as soon as the whole list stands there
   useLayoutEffect(() => {
-    if (!isWhole || leftBy?.tagId !== tagId) return;
+    // Read anew, the list stays where its reader is.
+    if (!isWhole || isPlaced.current) return;
+    isPlaced.current = true;
+    if (leftBy?.tagId !== tagId) return;
     const row = `episode-${CSS.escape(String(leftBy.episodeid))}`;
     document.querySelector(`[data-e2eid="${row}"]`)?.scrollIntoView({ block: "center" });
   }, [isWhole]);
