@@ -21,6 +21,14 @@ export function relativeName(KIV: Kiv, userid: Id | null): string {
 export const aboutRecord = (KIV: Kiv, userid: Id | null, what: string): string =>
   [what, relativeName(KIV, userid)].filter(Boolean).join(", ");
 
+/** For a datum that would prove who somebody is, and that the clinic lacks: only the clinic can take it down. */
+export function missingDatumText(KIV: Kiv, userid: Id | null, refusal: unknown): string | undefined {
+  const { specific_error } = (refusal ?? {}) as { specific_error?: string };
+  if (specific_error !== "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA") return undefined;
+  const name = relativeName(KIV, userid);
+  return name ? t("Kiv Dossier Missing Relative Datum", [name]) : t("Dossier Missing Patient Datum");
+}
+
 /** Takes the outcome of a step into somebody's record. */
 export const awaitAccess = (KIV: Kiv, userid: Id | null): Outcome =>
   awaitOutcome(KIV, { about: aboutRecord(KIV, userid, t("Dossier Page Dossier")) });

@@ -25,6 +25,10 @@ function placeOf({ querystring }: Kiv): Record<string, string> {
   return empty(areaTitle) ? {} : { areaTitle };
 }
 
+/** The clinic's own words on how to reach it stand on a page of the same name. */
+const isSupportPage = (KIV: Kiv): boolean =>
+  KIV.getCurrentPage() === "contactus" && !KIV.getCurrentRoute()?.includes("custom");
+
 export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: ContactStore): Promise<void> {
   const { fields, sendButtonLoader } = getState().support;
   if (sendButtonLoader) return;
@@ -58,7 +62,7 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
         outcome,
       }),
     // The page itself says so, also to whoever has come back to it. Nothing else in the app does.
-    takeOver: (result) => result.state === "made" && KIV.getCurrentPage() === "contactus",
+    takeOver: (result) => result.state === "made" && isSupportPage(KIV),
   });
   dispatch({ type: "SET_SEND_BUTTON_LOADER", value: false });
   dispatch({ type: "SET_SHOW_THUMS_UP", value: state === "made" });

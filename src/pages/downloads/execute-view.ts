@@ -155,7 +155,8 @@ export class ExecuteDownloads extends View {
 
   showDownloadButtons({ viewOptions, tokens }: { viewOptions: ResultOptions; tokens: Tokens }) {
     this.tokens = tokens;
-    loadViewerAhead("pdf", loadShownResult);
+    // Elsewhere a result opens in a window of its own.
+    if (this.KIV.isKioskKiv()) loadViewerAhead("pdf", loadShownResult);
     const parts = [
       isOn(viewOptions.saveOnCloud) && share.canSaveToDropBox() && ".share-download-dropbox",
       isOn(viewOptions.shareView) && ".share-download-email",

@@ -6,7 +6,7 @@ import { kitView } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
 import { latestVisits } from "../../records/latest-visits.ts";
-import { isReservationBeforeToday } from "../../records/reservation-status.ts";
+import { isReservationStartPast } from "../../records/reservation-status.ts";
 import { tellMissingPage, waitForList } from "../../shell/waiting.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/page.tsx";
@@ -136,7 +136,7 @@ export async function showRecents(KIV: Kiv, app: FindDoctorApp, purpose: "list" 
       tellMissing(KIV, read.refusal);
       return;
     }
-    app.recentResources = recentDoctors(read.entries, (last) => isReservationBeforeToday(KIV, last));
+    app.recentResources = recentDoctors(read.entries, (last) => isReservationStartPast(KIV, last));
   }
   const Screen = purpose === "list" ? RecentsResources : RecentsResourcesToContact;
   show(KIV, <Screen doctors={app.recentResources ?? []} />);

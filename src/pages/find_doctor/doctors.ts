@@ -43,7 +43,7 @@ export const favouritesAmong = (KIV: Kiv, doctors: readonly Doctor[]): Doctor[] 
       .map((doctor) => ({ ...doctor, favorite: 1 as const })),
   );
 
-/** Whoever was booked last for today or later is not known yet, whatever came before. */
+/** Whoever was booked last for a visit that is to come is not known yet, whatever came before. */
 export function recentDoctors(
   reservations: readonly ReservationFields[],
   isSeen: (last: ReservationFields) => boolean,

@@ -34,6 +34,8 @@ const DESKTOP = { width: 472, height: 290 };
 const SHARPNESS = 3;
 const BROWSER_DOWNLOAD = "https://www.google.com/chrome/";
 
+const hasCameraInterface = () => Boolean(navigator.mediaDevices?.getUserMedia);
+
 const stop = (stream: MediaStream) => {
   for (const track of stream.getTracks()) track.stop();
 };
@@ -48,7 +50,7 @@ function useCamera(video: RefObject<HTMLVideoElement | null>, isMobile: boolean,
       const { innerWidth, innerHeight } = window;
       const size = isMobile ? { width: innerWidth || DESKTOP.width, height: innerHeight || DESKTOP.height } : DESKTOP;
       // Browsers hide the camera from pages that are not safe.
-      if (!navigator.mediaDevices?.getUserMedia) throw new Error("There is no camera interface");
+      if (!hasCameraInterface()) throw new Error("There is no camera interface");
       const granted = await navigator.mediaDevices.getUserMedia({
         video: { width: size.width * SHARPNESS, height: size.height * SHARPNESS, facingMode: "environment" },
         audio: false,
@@ -114,7 +116,7 @@ export function CardPhotoStream({ photosNumber, photoLabels, storeOutside, close
   if (view === "STREAM_VIEW_USER_DENIED_ERROR" || view === "STREAM_VIEW_MEDIA_ERROR") {
     return (
       <CameraProblem closeStream={closeStream}>
-        {view === "STREAM_VIEW_MEDIA_ERROR" ? <UnsupportedBrowser /> : t("KIV Stream User Denied Webcam Access")}
+        {view === "STREAM_VIEW_MEDIA_ERROR" ? <MediaProblem /> : t("KIV Stream User Denied Webcam Access")}
       </CameraProblem>
     );
   }
@@ -192,7 +194,9 @@ function CameraProblem({ closeStream, children }: { closeStream: () => void; chi
   );
 }
 
-function UnsupportedBrowser() {
+function MediaProblem() {
+  // Many computers have no camera, or another program holds it: no other browser would help.
+  if (hasCameraInterface()) return t("Kiv No Camera");
   if (isIOSDevice() && !isSafariBrowser()) return t("KIV iOS Browser Not Supported");
   const images = UrlHelpers.getImageBaseUrl(isMobileApp());
   return (

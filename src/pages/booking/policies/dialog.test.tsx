@@ -87,7 +87,7 @@ it("offers an expired card nothing but its deletion", async () => {
 const IPHONE = "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15";
 it.each([
   ["is refused", Object.assign(new Error(), { name: "NotAllowedError" }), "", /Stream User Denied/],
-  ["is missing", Object.assign(new Error(), { name: "NotFoundError" }), "", /^KIV Browser Not Supported/],
+  ["is missing", Object.assign(new Error(), { name: "NotFoundError" }), "", /^Kiv No Camera/],
   ["cannot be reached", undefined, `${IPHONE} Version/17.0 Safari/604.1`, /^KIV Browser Not Supported/],
   ["cannot be reached by this phone's browser", undefined, `${IPHONE} CriOS/120.0 Safari/604.1`, /iOS Browser/],
 ])("tells that the camera %s, and goes back to the card", async (_, failure, userAgent, text) => {

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
 import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
 import { isRefusedCode } from "../../../health-record/code.ts";
-import { awaitAccess } from "../../../health-record/outcomes.ts";
+import { awaitAccess, missingDatumText } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
@@ -48,7 +48,7 @@ function showIdentity(KIV: Kiv, userid: string, goOn: () => void): void {
       .confirmDossierTwoFactor(data, userid)
       .then(
         () => finish(outcome, goOn),
-        (refusal) => tell(KIV, outcome, refusal),
+        (refusal) => tell(KIV, outcome, refusal, missingDatumText(KIV, userid, refusal)),
       );
   });
   KIV.mainRegion.show(view, "never ages");

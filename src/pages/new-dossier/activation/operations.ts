@@ -1,7 +1,7 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
-import { awaitAccess } from "../../../health-record/outcomes.ts";
+import { awaitAccess, missingDatumText } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { healthRecordUser } from "../../../records/health-record-user.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
@@ -106,7 +106,7 @@ export const checkTwoFactor =
       } else if (exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
         dispatch(setActivation({ otpView: "blocked" }));
       } else {
-        tellPatient(KIV, refusal, outcome);
+        tellPatient(KIV, refusal, outcome, missingDatumText(KIV, currentUserId, refusal));
       }
     }
   };
