@@ -15,6 +15,7 @@ import {
   setCustomFields,
   setInsuranceCardNumber,
   setPrescriptionCode,
+  setPrivacy,
   setReservationNote,
   updateSelectedAvailability,
 } from "../../visit/store/index.ts";
@@ -189,6 +190,21 @@ it("an answer goes along to another time, but not to a place that asks in its ow
     return bookingData.customFields?.["412"]?.custom_0?.data;
   };
   expect([await answerAt("s2", "4"), await answerAt("s3", "9")]).toEqual(["Yes", null]);
+});
+
+it("on a portal, the consent to one clinic's terms is none to another's", async () => {
+  const app = await opened({ isPortal: 1, portal2privacy: 1 });
+  const isAgreedAt = async (id: string, member_name: string) => {
+    app.KIV.AvailabilitiesApp.store = undefined;
+    const store = withSlots(app, slot({ id, member_name }));
+    await app.open({ activityid: "12" }, id);
+    const { data } = store.getState().bookingData.privacy ?? {};
+    store.dispatch(setPrivacy(true));
+    store.dispatch(keepBooking(app.KIV));
+    return data;
+  };
+  const agreed = [await isAgreedAt("s3", "north"), await isAgreedAt("s4", "north"), await isAgreedAt("s5", "south")];
+  expect(agreed).toEqual([false, true, false]);
 });
 
 it.each([

@@ -75,6 +75,10 @@ const questionsAt = (KIV: Kiv, places: KeptForm["places"] = []): string =>
     ),
   );
 
+/** What somebody has agreed to at one clinic of a portal says nothing of another's terms. */
+const withOwnConsent = ({ bookingData, places }: KeptForm, slots: readonly Availability[]): BookingData =>
+  JSON.stringify(places) === JSON.stringify(askedFor(slots).places) ? bookingData : omitKeys(bookingData, ["privacy"]);
+
 const nameOfForm = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
   nameOfWritten(KIV, "booking", patient, askedFor(slots).activityids);
 
@@ -114,7 +118,8 @@ export const recallForPatient =
     if (!written) return;
     forgetWritten(KIV, name);
     const typed = mistaken ? answered(omitKeys(bookingData, ["waiting_list"])) : {};
-    dispatch(setBookingData(refilled(refilled(bookingData, written.form.bookingData), typed)));
+    const before = withOwnConsent(written.form, selectedAvailabilities);
+    dispatch(setBookingData(refilled(refilled(bookingData, before), typed)));
     dispatch(restoreDocuments([...written.files, ...uploadDocument.documents.data]));
   };
 
@@ -200,9 +205,10 @@ export function takeKeptBooking(
   if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
   const isAskedSame =
     !isForOtherTime || !kept.places || questionsAt(KIV, kept.places) === questionsAt(KIV, askedFor(slots).places);
+  const agreed = isForOtherTime ? withOwnConsent(kept, slots) : kept.bookingData;
   const answered: BookingData = isAskedSame
-    ? inThisLanguage(KIV, kept.bookingData, slots)
-    : omitKeys(kept.bookingData, ["customFields", "ofOthers"]);
+    ? inThisLanguage(KIV, agreed, slots)
+    : omitKeys(agreed, ["customFields", "ofOthers"]);
   const left = isAskedSame ? kept.files : [];
   const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
   const unchanged = isSameInsurance ? answered : omitKeys(answered, ["insurance_card_number", "ofOthers"]);
