@@ -37,6 +37,10 @@ test.each(sizes)(
   async (_, viewport) => {
     const page = await bookAsAnna(viewport);
     await page.getByText("You are signed in as Anna Rinaldi.").waitFor();
+    await page
+      .getByRole("listitem")
+      .filter({ hasText: /March, \d+:\d+.*Follow-up visit.*Tre Tigli \w+, Via/s })
+      .waitFor();
     await expectNoBarriers(page);
     await run.pass(11);
     await page.waitForURL(/#search/);
@@ -301,6 +305,7 @@ test("on a kiosk a payment at the provider's page ends with thanks too", async (
   await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("Your appointment is booked.").waitFor();
+  await page.getByRole("listitem").filter({ hasText: "Posture analysis" }).getByText("Paid").waitFor();
   await run.pass(11);
   await page.waitForURL(/#search/);
   await expect.poll(() => leftovers(page)).not.toMatch(signedIn);

@@ -1,6 +1,19 @@
+import type { Id } from "../../../core/envelope.ts";
+import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
-import { isReservationToApprove } from "../../../records/reservation-status.ts";
+import { visitName } from "../../../records/about-visit.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { isAddressVisible } from "../../../records/reservation-notices.ts";
+import { readReservation } from "../../../records/reservation-requests.ts";
+import {
+  getReservationStartDate,
+  isOnSiteReservation,
+  isPaymentTaken,
+  isRemoteMeetingReservation,
+  isReservationCancelled,
+  isReservationToApprove,
+} from "../../../records/reservation-status.ts";
 import { View } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
@@ -14,8 +27,23 @@ const PAUSE = 2000;
 /** Milliseconds to read this page, before the next person's turn. */
 const READING = 10_000;
 
+/** What its patient takes along, in the head or in a photograph: there is no list to look it up in here. */
+function visitTexts(KIV: Kiv, visit: ReservationFields) {
+  const { start_date, startTime, webTitle, areaTitle, address, city } = visit;
+  const place = [webTitle || areaTitle, ...(isAddressVisible(KIV, visit) ? [address, city] : [])];
+  return {
+    when: formatAppointmentTime(KIV, start_date ?? "", startTime),
+    what: visitName(KIV, visit),
+    where: isOnSiteReservation(visit)
+      ? place.filter(Boolean).join(", ")
+      : isRemoteMeetingReservation(visit) && t("Online"),
+    isPaid: isPaymentTaken(visit),
+  };
+}
+
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
+  private visits: ReservationFields[] = [];
   private payment: PaymentOutcome;
   private deadline: string | undefined;
 
@@ -23,6 +51,7 @@ class KioskLanding extends View {
     private readonly KIV: Kiv,
     private readonly isRequest: boolean,
     private readonly prepaid: Prepaid | undefined,
+    private readonly ids: Id[],
     private readonly begin: () => void,
   ) {
     super();
@@ -35,6 +64,7 @@ class KioskLanding extends View {
     const isToConfirm = !this.prepaid && booked !== undefined && isReservationToApprove(booked);
     const isOpen = this.payment === "unpaid" || this.payment === "unknown";
     return {
+      visits: this.visits.map((visit) => visitTexts(this.KIV, visit)),
       isRequest: this.isRequest,
       isDone: this.payment === "paid" && !isToConfirm,
       isWarning: this.payment === "unpaid" || this.payment === "cancelled",
@@ -58,13 +88,21 @@ class KioskLanding extends View {
 
   override onShow(): void {
     this.KIV.trigger("showBack", false);
-    void this.followPayment();
+    void (this.prepaid ? this.followPayment() : this.showVisits());
+  }
+
+  private async showVisits(): Promise<void> {
+    const answers = await Promise.all(this.ids.map((id) => readReservation(this.KIV, id)));
+    const found = answers.flatMap((answer) => (answer?.result === "OK" ? (answer.return ?? []) : []));
+    if (this.isDestroyed || found.length === 0) return;
+    const startOf = (visit: ReservationFields) => getReservationStartDate(this.KIV, visit).getTime();
+    this.visits = found.filter((visit) => !isReservationCancelled(visit)).sort((a, b) => startOf(a) - startOf(b));
+    this.render();
   }
 
   /** The patient may have put the payment off, and the clinic may hear of a payment while they read. */
   private async followPayment(): Promise<void> {
-    if (!this.prepaid) return;
-    while (!this.isDestroyed && this.payment !== "paid" && this.payment !== "cancelled") {
+    while (this.prepaid && !this.isDestroyed && this.payment !== "paid" && this.payment !== "cancelled") {
       const { payment: now, deadline } = await lookUpPrepaid(this.KIV, this.prepaid);
       if (this.isDestroyed) return;
       if (now === "closed") return this.begin();
@@ -73,6 +111,7 @@ class KioskLanding extends View {
         if (now === "paid" || now === "begun") this.KIV.localStorage.unset("openVisits");
         this.deadline = deadline ?? this.deadline;
         this.render();
+        await this.showVisits();
       }
       await pause(PAUSE);
     }
@@ -94,6 +133,12 @@ function prepaidBy(KIV: Kiv, id: KioskEnd["id"]): Prepaid | undefined {
   return { ids: [id], isChosen: true, ...(isBooked && { deadline: booked?.deadline }) };
 }
 
+/** All that was booked together, also where one of them was paid. */
+function bookedHere(KIV: Kiv, id: KioskEnd["id"]): Id[] {
+  const { resids = [] } = KIV.localStorage.get("last_availability_booked") ?? {};
+  return !id || resids.some((one) => String(one) === id) ? resids : [id];
+}
+
 /** The last page of a booking, of a payment or of a request to the clinic, where one person after another stands. */
 export function showKioskLanding(KIV: Kiv, { done, id }: KioskEnd): void {
   KIV.TM.unblockLoading();
@@ -109,7 +154,8 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskEnd): void {
   if (done === "unpaid" && id) callOffUnderWay(KIV, paymentKey("reservation", id));
   const keepTurn = makeRoomIn(KIV, READING);
   const isRequest = done === "request";
-  const view = new KioskLanding(KIV, isRequest, isRequest ? undefined : prepaidBy(KIV, id), () => {
+  const [prepaid, ids] = isRequest ? [undefined, []] : [prepaidBy(KIV, id), bookedHere(KIV, id)];
+  const view = new KioskLanding(KIV, isRequest, prepaid, ids, () => {
     keepTurn();
     begin();
   });
