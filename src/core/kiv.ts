@@ -9,6 +9,7 @@ import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
 import type { DeviceModule, RatingMembers } from "./device/device.ts";
+import type { Id } from "./envelope.ts";
 import type { SharedValues } from "./memory/remembered.ts";
 import type { SessionStorage, StorageModel } from "./memory/storage.ts";
 import type { WindowStore } from "./memory/window-store.ts";
@@ -69,8 +70,6 @@ export interface AppEvents {
   hideBottomBar: [hide: boolean];
   hideHeader: [hide: boolean];
   clearUnreadNotifications: [];
-  /** Staff are with their next caller: the page that opens now is the first one of that call. */
-  "call:begins": [];
   /** A page change has begun. */
   "page:opening": [];
   /** The platform has answered again after a call had failed. */
@@ -85,6 +84,16 @@ export interface VentEvents {
   "session:reset": [];
   "view:mobile": [];
   "view:desktop": [];
+}
+
+/** A visit that staff begin. Until they have said whose it is, nothing has changed yet. */
+export interface VisitBeginning {
+  /** Nobody yet where they are chosen later. */
+  patient?: unknown;
+  /** With this visit staff go on to their next caller. */
+  isNextCaller?: boolean;
+  /** `onOpening` runs just before the page opens; `patient` is whom the visit turns out to be for. */
+  open(onOpening?: () => void, patient?: Id): void;
 }
 
 /** A sign-on session or a page that a deep link or the page query asked for, until it is carried out. */
@@ -152,6 +161,8 @@ export interface AppMembers extends Regions {
   Common: { Views: CommonViews };
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;
+  /** There as soon as the code of the staff's pages is (`src/staff/calls.ts`). */
+  beginVisit?: (visit: VisitBeginning) => void;
   /** Those of the page's parts, and of what belongs to no page. */
   readings: Set<Reading>;
 

@@ -455,7 +455,11 @@ export const pages: PageTable = {
     backTitle: "KIV Prefs Payment",
     undisturbed: ["payment/pay*"],
   },
-  prescriptions: { load: () => import("./prescriptions/index.ts"), backTitle: "App Title Searching" },
+  prescriptions: {
+    load: () => import("./prescriptions/index.ts"),
+    prepare: prepareForStaff,
+    backTitle: "App Title Searching",
+  },
   talk_doctor: {
     load: () => import("./talk_doctor/index.ts"),
     links: [

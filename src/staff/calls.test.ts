@@ -1,8 +1,11 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/remembered.ts";
+import type { DialogOptions } from "../core/page/commands.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
+import type { View } from "../screen/index.ts";
 import { prepareForStaff } from "./calls.ts";
+import { endRequest } from "./linked-request.ts";
 
 const prescription = { user_idnumber: "A", prescription_code: "RX" };
 const files = [{ id: "f1" }] as never;
@@ -29,12 +32,20 @@ function staffKiv(querystring: Record<string, string> = {}, values: Partial<Wind
   return KIV;
 }
 
-/** As a page change does, with a new step of the browser's history. */
-function nextCall(KIV: Kiv): void {
-  KIV.trigger("call:begins");
-  window.history.pushState(null, "");
-  window.dispatchEvent(new Event("popstate"));
-  KIV.trigger("route:action");
+/** As a page change does, in a new step of the browser's history. Answers with whom the visit is for. */
+function beginVisit(KIV: Kiv, patient?: string, isNextCaller = true): unknown {
+  let booked: unknown;
+  KIV.beginVisit?.({
+    patient,
+    isNextCaller,
+    open(onOpening, userid = patient) {
+      window.history.pushState(null, "");
+      onOpening?.();
+      window.dispatchEvent(new Event("popstate"));
+      booked = userid;
+    },
+  });
+  return booked;
 }
 
 test("a call that the next one interrupts is there again for whoever goes back to it, and nowhere else", () => {
@@ -42,7 +53,7 @@ test("a call that the next one interrupts is there again for whoever goes back t
   const { localStorage } = KIV;
   const first = window.history.state.call;
   localStorage.set({ searchByPrescription: prescription, drafts: {} });
-  nextCall(KIV);
+  beginVisit(KIV);
   const second = window.history.state.call;
   expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
     undefined,
@@ -62,56 +73,86 @@ test("a call that the next one interrupts is there again for whoever goes back t
   ]);
 });
 
-const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3", reservation_tags: "spring" };
+const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };
 
-test("a request from the clinic's website waits for its patient, and goes into no other caller's booking", () => {
-  const KIV = staffKiv(link);
-  // The front desk looks for the patient first.
-  nextCall(KIV);
-  expect(KIV.querystring).toEqual(link);
-  const address = window.location.search;
-  KIV.localStorage.set("searchByPrescription", prescription);
-  nextCall(KIV);
-  expect(KIV.querystring).toEqual({ areaid: "3", reservation_tags: "spring" });
-  expect([address, window.location.search]).toEqual([
-    `?${new URLSearchParams(link)}`,
-    "?areaid=3&reservation_tags=spring",
+/** Opened with the request; `answer` is what staff say when they are asked about it, if they say anything. */
+function requestKiv(answer?: "yes" | "no", caller = {}) {
+  const KIV = staffKiv({ ...link, ...caller, reservation_tags: "spring" });
+  const asked = vi.fn((content: View | DialogOptions) => {
+    const { events = {} } = content as DialogOptions;
+    if (answer)
+      events[answer === "yes" ? "click #request-visit" : "click #other-visit"]?.(new Event("click"), document.body);
+  });
+  KIV.commands.setHandlers({ "KIV:dialog:show": asked, "KIV:dialog:destroy": () => {} });
+  return { KIV, asked };
+}
+
+test("a request from the website waits for whoever has sent it, and goes into no other caller's booking", () => {
+  const { KIV, asked } = requestKiv("no");
+  const before = window.location.search;
+  beginVisit(KIV, "5");
+  expect([KIV.querystring, window.location.search]).toEqual([
+    { reservation_tags: "spring" },
+    "?reservation_tags=spring",
   ]);
+  beginVisit(KIV, "5");
+  expect(asked).toHaveBeenCalledOnce();
+  expect(before).toContain("booking_requestid=9");
+});
+
+test("once it has its patient, that one goes on with the request, from whatever call, until it is booked", () => {
+  const { KIV, asked } = requestKiv("yes");
+  beginVisit(KIV, "5");
+  const { call } = window.history.state;
+  expect(KIV.querystring).toMatchObject(link);
+  // Nobody is named in the menu.
+  expect(beginVisit(KIV)).toBe("5");
+  beginVisit(KIV, "6");
+  expect(KIV.querystring).toEqual({ reservation_tags: "spring" });
+  beginVisit(KIV, "5");
+  expect([KIV.querystring, window.history.state.call]).toEqual([{ ...link, reservation_tags: "spring" }, call]);
+  expect(asked).toHaveBeenCalledTimes(2);
+
+  // Booked late, when the next one has called.
+  beginVisit(KIV, "6");
+  endRequest(KIV, "5", { booking_requestid: "9" });
+  beginVisit(KIV, "5");
+  expect(KIV.querystring).toEqual({ reservation_tags: "spring" });
 });
 
 test.each([
-  ["stays for the same person when the session ends by itself", true, link],
-  ["ends with the sign-out", false, { areaid: "3", reservation_tags: "spring" }],
-])("what a request asks for %s", (_, isAwaited, expected) => {
-  const KIV = staffKiv(link);
-  Object.assign(KIV, { permanentLocalStorage: { has: () => isAwaited } });
-  KIV.vent.trigger("session:ending");
-  KIV.vent.trigger("session:reset");
-  KIV.vent.trigger("session:set");
-  expect(KIV.querystring).toEqual(expected);
+  ["whoever closes the question begins nothing", {}, undefined, 1],
+  ["the one who has called is not asked about", { lead_contact_id: "5" }, "5", 0],
+])("%s", (_, caller, booked, questions) => {
+  const { KIV, asked } = requestKiv(undefined, caller);
+  expect(beginVisit(KIV, "5")).toBe(booked);
+  expect(asked).toHaveBeenCalledTimes(questions);
+  expect(KIV.querystring).toMatchObject(link);
 });
 
-test.each([
-  ["another request from the website begins a call", { booking_requestid: "10" }, false],
-  ["the app that starts anew with the same one, as for another language, does not", link, true],
-  ["nor does one without a request", {}, true],
-])("%s", (_, querystring, isSame) => {
-  const KIV = staffKiv(querystring, { call: "7", linkedRequest: "9", searchByPrescription: prescription });
-  expect([KIV.localStorage.get("call") === "7", KIV.localStorage.has("searchByPrescription")]).toEqual([
+test.each<[string, Record<string, string>, string, boolean]>([
+  ["another request from the website begins a call", { booking_requestid: "10" }, "request 9", false],
+  ["the app that starts anew with the same one, as for another language, does not", link, "request 9", true],
+  ["another patient of the clinic's system begins a call", { userid: "6" }, "patient 5", false],
+  ["the app that is opened for nobody begins one after a patient's", {}, "patient 5", false],
+  ["it goes on with any other", {}, "7", true],
+])("%s", (_, querystring, call, isSame) => {
+  const KIV = staffKiv(querystring, { call, searchByPrescription: prescription });
+  expect([KIV.localStorage.get("call") === call, KIV.localStorage.has("searchByPrescription")]).toEqual([
     isSame,
     isSame,
   ]);
 });
 
 test("the clinic's own system opens the app for one patient, and only the latest ten calls are kept", () => {
-  const KIV = staffKiv({ userid: "5" }, { call: "7", searchByPrescription: prescription });
-  nextCall(KIV);
-  expect(KIV.localStorage.get("call")).toBe("7");
+  const KIV = staffKiv({ userid: "5" });
+  beginVisit(KIV);
+  expect(KIV.localStorage.get("call")).toBe("patient 5");
   KIV.querystring = {};
   for (let calls = 1; calls <= 12; calls++) {
     vi.spyOn(Date, "now").mockReturnValue(Date.parse("2026-02-04") + calls);
     KIV.localStorage.set("searchByPrescription", prescription);
-    nextCall(KIV);
+    beginVisit(KIV);
   }
   expect(Object.keys(KIV.localStorage.get("calls") ?? {})).toHaveLength(10);
 });

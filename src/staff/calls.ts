@@ -1,11 +1,25 @@
-import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/envelope.ts";
+import type { Kiv, VisitBeginning } from "../core/kiv.ts";
 import { latestWork } from "../core/memory/latest-work.ts";
 import { type CallValues, type InMemory, untilNextVisit } from "../core/memory/remembered.ts";
 import type { NamedValues } from "../core/memory/storage.ts";
-import { endForGood, leaveOut, personal, wishes } from "../core/navigation/page-address.ts";
+import { askedByRequest, endOfLink } from "../core/navigation/page-address.ts";
+import { keepFoundPrescription, prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
 import { history } from "../screen/index.ts";
+import { empty } from "../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
+import {
+  type Asked,
+  allRequests,
+  asksOf,
+  changeRequest,
+  isSame,
+  type LinkedRequest,
+  linkedRequest,
+  nameOfRequest,
+} from "./linked-request.ts";
 import { findNamedPatient } from "./named-patient.ts";
+import { askForRequest } from "./request-question.ts";
 
 /**
  * The telephone rings while staff put a visit together. What belongs to that call is laid aside when the next one begins,
@@ -29,8 +43,6 @@ const ofVisit: Record<keyof CallValues, 1> = {
   complete_profile_flow_params_to_add_reservation: 1,
   complete_profile_flow_proceed: 1,
   last_availability_booked: 1,
-  linkedRequest: 1,
-  requestUsedFor: 1,
 };
 const ofCall = Object.keys({ ...ofVisit, ...untilNextVisit }) as (keyof CallValues | keyof typeof untilNextVisit)[];
 const filesOfCall = ["bookingFiles", "requestFiles"] as const satisfies (keyof InMemory)[];
@@ -71,32 +83,80 @@ function endPage(KIV: Kiv): void {
   KIV.mainRegion.reset();
 }
 
-/** Whether staff have found or chosen anything yet. As long as they have not, a request from a link waits for its patient. */
-function hasBegun({ localStorage }: Kiv): boolean {
-  const { visitAnswers = {}, linkedRequest: _, ...others } = pickKeys(localStorage.attributes, ofCall);
-  const isAnswered = Object.values(visitAnswers).some(({ own }) => Object.keys(own).length > 0);
-  return isAnswered || Object.values(others).some((value) => Object.keys(value ?? {}).length > 0);
+/** The step of the browser's history that has just begun belongs to this call. */
+function beginStep(KIV: Kiv, call: string): void {
+  endPage(KIV);
+  if (call !== callOf(KIV)) goToCall(KIV, call);
+  window.history.replaceState({ call }, "");
 }
 
-const linkedRequest = ({ querystring }: Kiv): string => personal.map((name) => querystring[name] ?? "").join("");
-
-/** What the address asks for on behalf of one patient. A place may stand for a clinic's branch, and stays. */
-const asksForPatient = (KIV: Kiv): string[] =>
-  // Once the request is booked, only this call still knows of it.
-  linkedRequest(KIV) || KIV.localStorage.has("linkedRequest")
-    ? Object.keys(KIV.querystring).filter((name) => personal.includes(name) || wishes.test(name))
-    : [];
-
 function beginCall(KIV: Kiv): void {
+  beginStep(KIV, newCall());
+  endOfLink(KIV, askedByRequest(KIV));
+}
+
+/** The clinic's system opens the app for a patient or a request, and staff have a call for each. */
+const callOfLink = (asked: Asked): string =>
+  asked.querystring.userid
+    ? `patient ${asked.querystring.userid}`
+    : nameOfRequest(asked) && `request ${nameOfRequest(asked)}`;
+const isCallOfLink = (call: string): boolean => /^(patient|request) /.test(call);
+
+/** What the address asks for is read from it, and no less so after a step of the browser's history. */
+function changeAddress(change: (query: URLSearchParams) => void): void {
+  const address = new URL(window.location.href);
+  change(address.searchParams);
+  window.history.replaceState(window.history.state, "", address);
+}
+
+/** With all that it asks for, whatever staff have looked for since. */
+function goOnWithRequest(KIV: Kiv, request: LinkedRequest, userid: Id | undefined): void {
+  beginStep(KIV, callOfLink({ querystring: request.asks }));
+  KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
+  setPrescriptionSearch(KIV, undefined);
+  Object.assign(KIV.querystring, request.asks);
+  changeAddress((query) => {
+    for (const [name, value] of Object.entries(request.asks)) query.set(name, value);
+  });
+  changeRequest(KIV, request, { userid });
+}
+
+/** The page on which it was typed still knows of it, and no search of the call before. */
+function takePrescriptionAlong(KIV: Kiv, changeCall: () => void): void {
+  const prescribed = prescriptionSearch(KIV);
+  if (prescribed) keepFoundPrescription(KIV, prescribed);
+  changeCall();
+  if (prescribed) setPrescriptionSearch(KIV, prescribed);
+}
+
+/**
+ * What is still to be booked for this patient, also where staff are busy with another caller by now. Who has called the
+ * clinic may be named by the patient's own number.
+ */
+function requestOf(KIV: Kiv, patient: unknown): LinkedRequest | undefined {
+  const here = linkedRequest(KIV);
+  const known = [...(here ? [here] : []), ...Object.values(allRequests(KIV)).reverse()];
+  return known.find(({ asks, userid, isBooked }) => !isBooked && isSame(userid ?? asks.lead_contact_id, patient));
+}
+
+/**
+ * Where a request from the website has nobody yet, only staff can tell whether this visit is for it. Once it has its patient,
+ * that one goes on with it, and anybody else has a call of their own.
+ */
+function beginVisit(KIV: Kiv, { patient, isNextCaller, open }: VisitBeginning): void {
   // The clinic's own system opens the app for one patient.
-  if (!KIV.isAdminLoggedIn() || KIV.querystring.userid) return;
-  endPage(KIV);
-  if (!hasBegun(KIV)) return void KIV.localStorage.unset("visitAnswers");
-  const left = asksForPatient(KIV);
-  for (const name of left) delete KIV.querystring[name];
-  goToCall(KIV, newCall());
-  // The address of the call before keeps it, for whoever goes back there.
-  KIV.once("route:action", () => leaveOut(left));
+  if (!KIV.isAdminLoggedIn() || KIV.querystring.userid) return void open();
+  const openIn = (changeCall: () => void, userid?: Id) =>
+    open(isNextCaller ? changeCall : () => takePrescriptionAlong(KIV, changeCall), userid);
+  const goOn = (request: LinkedRequest, userid = request.userid) =>
+    openIn(() => goOnWithRequest(KIV, request, userid), userid);
+  const beginNext = () => openIn(() => beginCall(KIV));
+  const [own, waiting] = [requestOf(KIV, patient), linkedRequest(KIV)];
+  if (own) goOn(own, patient as Id);
+  else if (waiting && (empty(patient) || empty(waiting.userid))) {
+    askForRequest(KIV, () => goOn(waiting, empty(patient) ? undefined : (patient as Id)), beginNext);
+  } else if (waiting || isNextCaller) beginNext();
+  else open();
 }
 
 /** True when the address belongs to another call, which is the one from now on. */
@@ -112,9 +172,19 @@ function followStep(KIV: Kiv): boolean {
   return true;
 }
 
+/** An answered request is in force again for nobody who goes back. */
+function leaveOutAnswered(KIV: Kiv): void {
+  const asked = { querystring: Object.fromEntries(new URLSearchParams(window.location.search)) };
+  if (!linkedRequest(KIV, asked)?.isBooked) return;
+  changeAddress((query) => {
+    for (const name of askedByRequest(asked)) query.delete(name);
+  });
+}
+
 function onStep(KIV: Kiv): void {
   const { call, whose = "" } = window.history.state ?? {};
   if (!KIV.isAdminLoggedIn() || ![KIV.localStorage.whose, ""].includes(whose)) return;
+  leaveOutAnswered(KIV);
   if (call && call !== callOf(KIV)) endPage(KIV);
   if (!followStep(KIV)) return;
   // Both calls may have the same route, of which the browser tells nobody.
@@ -122,20 +192,24 @@ function onStep(KIV: Kiv): void {
   setTimeout(() => window.dispatchEvent(new Event("hashchange")));
 }
 
-/** Whoever signs in next has nothing to do with the request, unless the session has ended by itself. */
-function endWithSession(KIV: Kiv): void {
-  let asked: string[] = [];
-  const end = () => endForGood(KIV, asked.splice(0));
-  KIV.vent.on("session:ending", () => {
-    asked = KIV.querystring.userid ? [] : asksForPatient(KIV);
-  });
-  KIV.vent.on("session:reset", () => {
-    if (!KIV.permanentLocalStorage.has("isAwaited")) end();
-  });
-  KIV.vent.on("session:set", () => {
-    if (!linkedRequest(KIV)) end();
-    asked = [];
-  });
+/** The clinic's system has opened the app, perhaps once more in the same window. */
+function followLink(KIV: Kiv): void {
+  const isFirst = !KIV.localStorage.has("call");
+  const isOpenedAnew = !window.history.state?.call;
+  followStep(KIV);
+  if (!isOpenedAnew) {
+    if (linkedRequest(KIV)?.isBooked) endOfLink(KIV, askedByRequest(KIV));
+    return;
+  }
+  const [link, before] = [callOfLink(KIV), callOf(KIV)];
+  if (link ? link !== before : isCallOfLink(before)) {
+    // What was begun before the sign-in belongs to the link.
+    if (isFirst) KIV.localStorage.set("call", link);
+    else goToCall(KIV, link || newCall());
+    window.history.replaceState({ ...window.history.state, call: callOf(KIV) }, "");
+  }
+  const request = linkedRequest(KIV);
+  if (request) changeRequest(KIV, request, { asks: asksOf(KIV), isBooked: false });
 }
 
 const followed = new WeakSet<Kiv>();
@@ -144,15 +218,8 @@ function follow(KIV: Kiv): void {
   followed.add(KIV);
   // Staff who search for somebody else see for whom, also when the app begins with the search.
   import("./booked-for.tsx").then(({ nameBookedPatient }) => nameBookedPatient(KIV), KIV.log);
-  const request = linkedRequest(KIV);
-  // The clinic's website has opened the app once more, in the same window.
-  if (!followStep(KIV) && request && request !== KIV.localStorage.get("linkedRequest")) {
-    if (hasBegun(KIV)) goToCall(KIV, newCall());
-    window.history.replaceState({ ...window.history.state, call: callOf(KIV) }, "");
-    KIV.localStorage.set("linkedRequest", request);
-  }
-  endWithSession(KIV);
-  KIV.on("call:begins", () => beginCall(KIV));
+  followLink(KIV);
+  KIV.beginVisit = (visit) => beginVisit(KIV, visit);
   // Before anybody else hears of it: what the address asks for may differ, and its page opens at once then.
   window.addEventListener("popstate", () => onStep(KIV), true);
 }

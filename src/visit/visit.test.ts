@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import { prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
 import { slotKiv } from "./testing.ts";
 import { changeVisit, noteAnswer, readVisit, startVisit } from "./visit.ts";
@@ -70,15 +71,24 @@ test.each([
 });
 
 test.each([
-  ["begins a call, and the one before keeps its prescription", {}, {}, true, "3"],
-  ["does not when the service is prescribed", { isPrescribed: true }, {}, false, "3"],
-  ["does not for the patient of the clinic's own system", {}, { userid: "8" }, false, undefined],
-])("staff's visit for a patient %s", (_, start, querystring, beginsCall, is) => {
-  const { KIV, visits } = slotKiv({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false, querystring });
+  ["changes nothing before its page opens, in whatever call", {}, undefined],
+  ["keeps the prescription that it is for", { isPrescribed: true }, "3"],
+])("staff's visit for a patient %s", (_, start, is) => {
+  const { KIV, visits } = slotKiv({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false });
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   changeVisit(KIV, { request: { activityid: "4" } });
+  const steps: string[] = [];
+  KIV.beginVisit = ({ patient, open }) => open(() => steps.push(`the call of ${patient}`));
   startVisit(KIV, { activityid: "3", userid: "8" }, start);
-  expect(visits[0]?.[2]).toMatchObject({ beginsCall });
-  expect(prescriptionSearch(KIV)?.activityid).toBe(is);
-  expect(readVisit(KIV, "request") !== undefined).toBe(beginsCall);
+  expect([prescriptionSearch(KIV)?.activityid, readVisit(KIV, "request"), steps]).toEqual([
+    "3",
+    { activityid: "4" },
+    [],
+  ]);
+  (visits[0]?.[2] as PageChangeOptions | undefined)?.onOpening?.();
+  expect([prescriptionSearch(KIV)?.activityid, readVisit(KIV, "request"), steps]).toEqual([
+    is,
+    undefined,
+    ["the call of 8"],
+  ]);
 });

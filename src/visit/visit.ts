@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Id } from "../core/envelope.ts";
-import type { Kiv } from "../core/kiv.ts";
+import type { Kiv, VisitBeginning } from "../core/kiv.ts";
 import { untilNextVisit, type WindowValues } from "../core/memory/remembered.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
@@ -198,18 +198,25 @@ export function startVisit(
   answers: VisitFields,
   { at = "search", entity, isSuggestion = false, isPrescribed = false, ...options }: VisitStart = {},
 ) {
-  const query = encodeQuery(encodeFormData(answers) || "&");
   const page = at === "search" ? "search" : "availabilities";
   // The newer search begins in one way only.
   const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
   const isForCaller = KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid);
-  // The clinic's own system opens the app for one patient.
-  const beginsCall = isForCaller && empty(KIV.querystring.userid);
-  if (!isSuggestion) (beginsCall ? endOfWishes : leaveLink)(KIV, answers);
-  if (!beginsCall) {
+  const begin = () => {
+    if (!isSuggestion) leaveLink(KIV, answers);
     if (isForCaller) setPrescriptionSearch(KIV, undefined);
     // The chosen time stays for whoever goes back to it.
     KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
-  }
-  KIV.changePage(page, `${page}/${beginning}query/${query}`, { ...options, beginsCall });
+  };
+  const open: VisitBeginning["open"] = (changeCall, userid) => {
+    if (!changeCall) begin();
+    const onOpening = () => {
+      changeCall?.();
+      begin();
+    };
+    const query = encodeQuery(encodeFormData({ ...answers, ...(userid && { userid }) }) || "&");
+    KIV.changePage(page, `${page}/${beginning}query/${query}`, { ...options, ...(changeCall && { onOpening }) });
+  };
+  if (KIV.beginVisit) KIV.beginVisit({ patient: answers.userid, isNextCaller: isForCaller, open });
+  else open();
 }

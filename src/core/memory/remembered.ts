@@ -14,6 +14,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
 import type { PaymentsUnderWay } from "../../services/payments-under-way.ts";
+import type { LinkedRequest } from "../../staff/linked-request.ts";
 import type { Answers, VisitFields } from "../../visit/answers.ts";
 import type { KeptAnswers } from "../../visit/deferred/kept-answers.ts";
 import type { Prepaid } from "../../visit/prepaid.ts";
@@ -61,10 +62,6 @@ export interface CallValues {
   complete_profile_flow_params_to_add_reservation: InterruptedBooking;
   complete_profile_flow_proceed: boolean;
   last_availability_booked: Booked;
-  /** A patient's, with which the clinic's link has opened the app. */
-  linkedRequest: string;
-  /** For whom staff have used it first. */
-  requestUsedFor: { request: string; userid: Id };
 }
 
 /**
@@ -103,6 +100,8 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallVa
   /** The call that they are busy with, and what the interrupted ones have left (`src/staff/calls.ts`). */
   call: string;
   calls: Record<string, Partial<WindowValues>>;
+  /** What the clinic's links have brought from its website, by its numbers (`src/staff/linked-request.ts`). */
+  linkedRequests: Record<string, LinkedRequest>;
   /** What they have written about their patients (`src/visit/written.ts`). */
   written: Record<string, object>;
   /** From whose page a doctor went on to book the patient's next visit. */

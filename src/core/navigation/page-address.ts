@@ -13,9 +13,10 @@ export const queryToPassOn = (KIV: Kiv): Record<string, string> =>
 
 /** What one patient has asked the clinic for, or who has called it. */
 export const personal = ["booking_requestid", "lead_id", "lead_contact_id"];
-/** What a link that names its patient asks for on their behalf. A place may stand for a clinic's branch. */
-export const wishes =
-  /^(userid|user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
+/** What a link asks for on behalf of the patient for whom it was made. */
+const wishes =
+  /^(user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
+const places = /^(area|province|region|latitude|longitude|searchByAddress)/;
 /** Going back brings these into force no more. */
 const answered = new Set<string>();
 
@@ -29,7 +30,7 @@ export function readAddressAs(KIV: Kiv, name: string, value: string): void {
 
 let shownQuery = window.location.search;
 
-export function leaveOut(names: readonly string[]): void {
+function leaveOut(names: readonly string[]): void {
   const address = new URL(window.location.href);
   if (!names.some((name) => address.searchParams.has(name))) return;
   for (const name of names) address.searchParams.delete(name);
@@ -92,19 +93,25 @@ export function endOfLink(KIV: Kiv, names: readonly string[]): void {
 
 export const endedBefore = (KIV: Kiv): string[] => KIV.localStorage.get(ENDED) ?? [];
 
-export function endForGood(KIV: Kiv, names: readonly string[]): void {
+function endForGood(KIV: Kiv, names: readonly string[]): void {
   for (const name of names) if (name in KIV.querystring) answered.add(name);
   endOfLink(KIV, names);
 }
 
+/** All that a request to the clinic has brought along. Without one, a place may stand for a clinic's branch. */
+export const askedByRequest = ({ querystring }: Pick<Kiv, "querystring">): string[] =>
+  personal.some((name) => querystring[name])
+    ? Object.keys(querystring).filter((name) => personal.includes(name) || wishes.test(name) || places.test(name))
+    : [];
+
 /** One appointment answers a patient's request. The next one may be for something, or somebody, else. */
-export const endOfRequest = (KIV: Kiv): void => endForGood(KIV, personal);
+export const endOfRequest = (KIV: Kiv): void => endForGood(KIV, askedByRequest(KIV));
 
 /** The next person has nothing to do with a link that was made for one patient. */
 export function endOfPersonalLink(KIV: Kiv): void {
   const isPersonal = ["userid", "user_idnumber"].some((name) => KIV.querystring[name]);
-  const named = isPersonal ? Object.keys(KIV.querystring).filter((name) => wishes.test(name)) : [];
-  endForGood(KIV, [...personal, ...named]);
+  const named = isPersonal ? Object.keys(KIV.querystring).filter((name) => name === "userid" || wishes.test(name)) : [];
+  endForGood(KIV, [...askedByRequest(KIV), ...named]);
 }
 
 /**

@@ -33,8 +33,8 @@ export interface PageChangeOptions {
   force?: boolean;
   /** The place that is left has done its work, and is none to go back to. One that only led here never is. */
   replace?: boolean;
-  /** With this page staff go on to their next caller. */
-  beginsCall?: boolean | undefined;
+  /** Runs just before the page opens, in a step of the browser's history of its own: the one before keeps its address. */
+  onOpening?: (() => void) | undefined;
 }
 
 type PositionalOptions = [
@@ -97,7 +97,7 @@ function pageOpener(KIV: Kiv) {
     { page, route }: PageRoute,
     force: boolean,
     replace?: boolean,
-    beginsCall?: boolean,
+    onOpening?: () => void,
   ): Promise<void> => {
     latest += 1;
     const opening = latest;
@@ -129,9 +129,19 @@ function pageOpener(KIV: Kiv) {
     if (history.isBehind() || (before || "") !== (KIV.getCurrentRoute() || "")) return;
 
     pageGlobals().page = page;
+    // The empty address of the start is no place to go back to, nor is what a sign-in asked for, once that is done.
+    // The same holds for an address that was never shown, because its page asked for something else first.
+    const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
+    const isDone = KIV.isLoggedIn() && STEPS.test(String(before));
+    // Going back to a payment that is done would only lead here again.
+    const isPassed = replace || isPassedBy || isUnseen || isDone || before === FINISHED_PAYMENT;
+    if (onOpening) {
+      if (!isPassed) window.history.pushState(window.history.state, "");
+      onOpening();
+    }
     if (!loading || !isLoaded) {
       // The address names the page all the same, so that going back leads to where the person was.
-      KIV.navigate(route, { replace: !before || isPassedBy });
+      KIV.navigate(route, { replace: !before || isPassedBy || Boolean(onOpening) });
       if (loading) showFailedPage(KIV, page, route);
       else showUnknownPage(KIV, page);
       if (news && news.type !== "danger") {
@@ -141,18 +151,9 @@ function pageOpener(KIV: Kiv) {
       }
     } else if (route === before) {
       KIV.forceNavigate(route);
-    } else if (before === FINISHED_PAYMENT) {
-      // Going back to it would only lead here again.
-      KIV.navigate(route, { trigger: true, replace: true });
     } else {
-      // The empty address of the start is no place to go back to, nor is what a sign-in asked for, once that is done.
-      // The same holds for an address that was never shown, because its page asked for something else first.
-      const isUnseen = !before || KIV.currentApp?.page !== KIV.getPageFromRoute();
-      const isDone = KIV.isLoggedIn() && STEPS.test(String(before));
-      const isPassed = replace || isPassedBy || isUnseen || isDone;
       if (force) history.forget();
-      if (beginsCall) KIV.trigger("call:begins");
-      KIV.navigate(route, { trigger: true, replace: isPassed });
+      KIV.navigate(route, { trigger: true, replace: isPassed || Boolean(onOpening) });
     }
   };
 
@@ -204,7 +205,8 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
 
   return (page, route, ...given: [PageChangeOptions?] | PositionalOptions) => {
     const options = namedOptions(given);
-    const { leftOut = [], external = false, freshQuery = false, force = false } = options;
+    const { leftOut = [], external = false, freshQuery = false, onOpening } = options;
+    const force = options.force || Boolean(onOpening);
     // Whoever is awaited can still read why the session has ended.
     const isFree = KIV.isLoggedIn() ? !options.language : isOwnerGone && !KIV.permanentLocalStorage.has("isAwaited");
     const ownLanguage = isFree ? takeOwnLanguage(KIV) : undefined;
@@ -245,7 +247,7 @@ function changePageMember(KIV: Kiv): PageChangeMembers["changePage"] {
     } else if (Date.now() - restartsSince < RESTART_MS) {
       // A page that opened on the way out would say what is meant for the next start.
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
-      openPage(target, force, replace, options.beginsCall);
+      openPage(target, force, replace, onOpening);
     } else if (!shownPage(KIV) || shownPage(KIV)?.standsFor === "a page that failed") {
       // The person is there, but has nothing to see.
       openPage(target, true);

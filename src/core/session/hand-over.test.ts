@@ -99,11 +99,21 @@ test("a page keeps what is typed for its own person while they go", () => {
 test.each([
   ["a link for one patient ends with its service", { userid: "1002", activityid: "604", areaid: "2" }, { areaid: "2" }],
   ["one that calls nobody stays", { activityid: "604" }, { activityid: "604" }],
-  ["a request to the clinic ends", { booking_requestid: "9", lang: "it" }, { lang: "it" }],
+  ["a request to the clinic ends", { booking_requestid: "9", areaid: "2", lang: "it" }, { lang: "it" }],
 ])("after a sign-out %s", (_, link, left) => {
   const { KIV } = annasDevice(link);
   signsOut(KIV);
   expect(KIV.querystring).toEqual(left);
+});
+
+test.each([
+  ["its person", 7, ["booking_requestid"]],
+  ["nobody else", 8, []],
+])("a request waits through an ended session for %s", (_, userid, left) => {
+  const { KIV } = annasDevice({ booking_requestid: "9" });
+  endSession(KIV);
+  comes(userid)(KIV);
+  expect(Object.keys(KIV.querystring)).toEqual(left);
 });
 
 test("at a kiosk nothing waits, not even of a visitor", () => {

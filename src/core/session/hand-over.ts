@@ -133,12 +133,13 @@ function passSession(KIV: Kiv, { next, isNewVisitor, departure, endedSession }: 
 /** A link made for one patient, and the answers kept for the one before. */
 function endWhatWasTheirs(
   KIV: Kiv,
-  { next, isNewVisitor, isSomebodyElse, isInsteadOfAwaited, isOfStaff }: ChangeOfHands,
+  { next, departure, isNewVisitor, isSomebodyElse, isInsteadOfAwaited, isOfStaff }: ChangeOfHands,
 ) {
   if (isSomebodyElse) responseCache.clearPersonal();
   // At the start the address may be that of whoever comes, and the clinic's system opens the app for one patient, whoever
   // of the staff signs in.
-  const isLinkOver = isSomebodyElse && !isNewVisitor && !KIV.starting && !isOfStaff;
+  const isStaffs = isOfStaff && Boolean(KIV.querystring.userid);
+  const isLinkOver = isSomebodyElse && !departure.isAwaited && !isNewVisitor && !KIV.starting && !isStaffs;
   // Through an ended session it has waited with its person.
   const isAwaitedsLink = next && !KIV.starting && isInsteadOfAwaited;
   if (isLinkOver || isAwaitedsLink) endOfPersonalLink(KIV);

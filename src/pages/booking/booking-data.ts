@@ -4,13 +4,13 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { mustAnswer } from "../../core/session/staff-rights.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
 import { choices } from "../../shell/custom-fields/field-settings.ts";
+import { isRequestOfOther } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import type { Availability } from "../../visit/slot.ts";
 import type { BookingData, BookingField } from "../../visit/store/index.ts";
-import { isRequestOfOther } from "./linked-request.ts";
 import { getBookingRequest } from "./requests.ts";
 import { canSpecifyContacts } from "./rules.ts";
 

@@ -8,6 +8,7 @@ import { loadWhenIdle } from "../../kit/late-part.ts";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { history } from "../../screen/index.ts";
+import { noteRequestedFor } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { leaveLatestRequest } from "../../visit/deferred/latest-request.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
@@ -47,7 +48,6 @@ import {
   takeKeptBooking,
   takeRequestsToSend,
 } from "./kept-booking.ts";
-import { noteRequestedFor } from "./linked-request.ts";
 import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
 import { changePerson, followPrescription } from "./patient/choose-patient.ts";

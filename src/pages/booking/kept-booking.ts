@@ -1,11 +1,11 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { endOfRequest } from "../../core/navigation/page-address.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
 import { restoreDocuments, type UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
+import { endRequest } from "../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
@@ -22,7 +22,6 @@ import {
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
 import { inThisLanguage, withOwnContacts } from "./booking-data.ts";
-import { isRequestAnswered } from "./linked-request.ts";
 import type { ReservationRequest } from "./requests.ts";
 
 /** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
@@ -352,7 +351,7 @@ export function rememberBooked(
   const name = nameOfForm(KIV, bookingData.userid, booking.selectedAvailabilities);
   // Staff who have gone on may have written about the patient's next visit since.
   if (isHere || String(findWritten<KeptForm>(KIV, name)?.form.id) === String(id)) forgetWritten(KIV, name);
-  if (isRequestAnswered(KIV, bookingData.userid)) endOfRequest(KIV);
+  endRequest(KIV, bookingData.userid, Object.values(booking.requests ?? {})[0]);
   KIV.localStorage.set(BOOKED, { id, resids, userid: bookingData.userid, whom: patientLookedUp(KIV, booking) });
   if (!recallTime(KIV, id)) return;
   // The free times in the browser's history name whom it was for. The next one there is hardly for the same person.

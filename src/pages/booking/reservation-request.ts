@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { isExternalPayment } from "../../services/instance.ts";
+import { isRequestOfOther } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { writtenPhone } from "../../utilities/person-data.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
@@ -15,7 +16,6 @@ import {
   isMultipleRequest,
   type SearchResultSlice,
 } from "../../visit/store/index.ts";
-import { isRequestOfOther } from "./linked-request.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { goesWithPrescription, isPaymentCompulsory, isPrescriptionOfOther, searchedPrescription } from "./rules.ts";
 

@@ -1,3 +1,4 @@
+import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { forgetWayBack, wayBack } from "../../core/navigation/way-back.ts";
@@ -41,9 +42,12 @@ export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
   // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
   if (isNewSignIn && sendsRequest(wayBack(KIV))) forgetWayBack(KIV);
-  return item.onClick
-    ? item.onClick()
-    : KIV.changePage(item.page, item.route, { force: item.beginsAnew, beginsCall: item.page === "search" });
+  if (item.onClick) return item.onClick();
+  const open = (onOpening?: () => void, patient?: Id) => {
+    const route = patient ? `query/userid%3D${patient}` : item.route;
+    KIV.changePage(item.page, route, { force: item.beginsAnew, onOpening });
+  };
+  return item.page === "search" && KIV.beginVisit ? KIV.beginVisit({ isNextCaller: true, open }) : open();
 }
 
 export function logoutFromMenu(KIV: Kiv): void {

@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
+import { keepRequestFor, noteRequestedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
@@ -25,7 +26,6 @@ import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
 import { waitingListField } from "../booking-data.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 import { keepForPatient, recallForPatient } from "../kept-booking.ts";
-import { keepRequestFor, noteRequestedFor } from "../linked-request.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 import { keepPrescriptionFor, prescribedByStaff } from "./patient-to-book-for.ts";
 

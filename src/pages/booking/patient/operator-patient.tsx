@@ -14,6 +14,7 @@ import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { EarlierPrescription, EarlierRequest } from "../../../staff/earlier-prescription.tsx";
+import { isRequestOfOther, linkedRequest } from "../../../staff/linked-request.ts";
 import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
@@ -22,6 +23,7 @@ import { pathSegment } from "../../../utilities/path-segment.ts";
 import { insuranceTitleOf } from "../../../visit/comparison.ts";
 import { insuranceIdOf } from "../../../visit/slot.ts";
 import {
+  type AvailabilitiesState,
   type StoreAction,
   useAvailabilities,
   useAvailabilitiesDispatch,
@@ -29,7 +31,6 @@ import {
 } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { leaveForProfile } from "../kept-booking.ts";
-import { isRequestOfOther } from "../linked-request.ts";
 import { getLeadContact } from "../requests.ts";
 import { isPrescribedByRecord, isPrescriptionOfOther } from "../rules.ts";
 import { bookWithPrescription, bookWithRequest, selectPatient } from "./choose-patient.ts";
@@ -77,6 +78,13 @@ function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchP
   return { isLoading, contact, clearContact: () => setContact("") };
 }
 
+/** Whether the clinic hears with this booking which request it answers. */
+function isRequestAnswered(KIV: Kiv, { bookingData, isMultiple }: AvailabilitiesState): boolean {
+  const { booking_requestid, lead_id } = linkedRequest(KIV)?.asks ?? {};
+  const isSent = !empty(lead_id) || (!isMultiple && !empty(booking_requestid));
+  return isSent && !isRequestOfOther(KIV, bookingData.userid);
+}
+
 /** For whom a back-office user books. */
 export function OperatorPatientSection() {
   const KIV = useKiv();
@@ -88,6 +96,7 @@ export function OperatorPatientSection() {
   const isMissing = useAvailabilities((state) => isPatientMissing(state.searchPatient));
   const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
   const isOthersRequest = useAvailabilities((state) => isRequestOfOther(KIV, state.bookingData.userid));
+  const isAnswer = useAvailabilities((state) => isRequestAnswered(KIV, state));
   const keepRequest = useStoreAction(bookWithRequest);
   const fetchPatient = useStoreAction(findPatient);
   const leave = useStoreAction(leaveForProfile);
@@ -119,6 +128,7 @@ export function OperatorPatientSection() {
           {selected && hasPatient && <PatientCard />}
           {isOthersPrescription && <PrescriptionNotice />}
           {isOthersRequest && <EarlierRequest onKeep={() => keepRequest()} />}
+          {isAnswer && <UiNotice customClass="qv-patient-notice">{t("Kiv Request Answered")}</UiNotice>}
           {selected && hasPatient && <InsuranceNotice />}
           {isMissing && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">

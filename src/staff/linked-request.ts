@@ -1,0 +1,69 @@
+import type { Id } from "../core/envelope.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { latestWork } from "../core/memory/latest-work.ts";
+import { askedByRequest, endOfLink, endOfRequest, personal } from "../core/navigation/page-address.ts";
+import { empty } from "../utilities/emptiness.ts";
+import { pickKeys } from "../utilities/record-keys.ts";
+
+/**
+ * What somebody has sent from the clinic's website, and with which its own system opens the app for staff. It does not say
+ * who that was: a request has a patient, or nobody yet.
+ */
+export interface LinkedRequest {
+  /** The part of the link that belongs to it. */
+  asks: Record<string, string>;
+  userid?: Id | undefined;
+  isBooked?: boolean;
+}
+
+export type Asked = Pick<Kiv, "querystring">;
+
+export const nameOfRequest = ({ querystring }: Asked): string =>
+  personal.map((name) => querystring[name]).find(Boolean) ?? "";
+
+export const allRequests = ({ localStorage }: Kiv): Record<string, LinkedRequest> =>
+  localStorage.get("linkedRequests") ?? {};
+
+export const asksOf = (asked: Asked) => pickKeys(asked.querystring, askedByRequest(asked)) as LinkedRequest["asks"];
+
+/** The request that the page's address names, or `asked`. */
+export function linkedRequest(KIV: Kiv, asked: Asked = KIV): LinkedRequest | undefined {
+  const name = KIV.isAdminLoggedIn() && nameOfRequest(asked);
+  return name ? (allRequests(KIV)[name] ?? { asks: asksOf(asked) }) : undefined;
+}
+
+export function changeRequest(KIV: Kiv, request: LinkedRequest, change: Partial<LinkedRequest> = {}): void {
+  const name = nameOfRequest({ querystring: request.asks });
+  const { [name]: _, ...others } = allRequests(KIV);
+  KIV.localStorage.set("linkedRequests", latestWork({ ...others, [name]: { ...request, ...change } }));
+}
+
+export const isSame = (one: unknown, other: unknown): boolean => !empty(one) && String(one) === String(other);
+
+/** Staff say whose it is. Answers with the patient whom it was used for until now. */
+export function keepRequestFor(KIV: Kiv, userid: Id): Id | undefined {
+  const request = linkedRequest(KIV);
+  if (request) changeRequest(KIV, request, { userid });
+  return request?.userid;
+}
+
+/** The patient for whom staff book with it first is the one who has made it, unless they say otherwise. */
+export function noteRequestedFor(KIV: Kiv, patient: Id | null): void {
+  if (!empty(patient) && empty(linkedRequest(KIV)?.userid)) keepRequestFor(KIV, patient as Id);
+}
+
+/** Another patient is booked for without it. */
+export function isRequestOfOther(KIV: Kiv, patient: unknown): boolean {
+  const userid = linkedRequest(KIV)?.userid;
+  return ![userid, patient].some(empty) && !isSame(userid, patient);
+}
+
+/** An earlier caller's booking may be answered while staff are busy with the next one: `sent` says what it has answered. */
+export function endRequest(KIV: Kiv, patient: unknown, sent: object = {}): void {
+  const here = linkedRequest(KIV);
+  const isHere = isSame(here?.userid, patient);
+  const answered = isHere ? here : allRequests(KIV)[nameOfRequest({ querystring: { ...sent } })];
+  if (answered) changeRequest(KIV, answered, { isBooked: true });
+  if (isHere) endOfLink(KIV, askedByRequest(KIV));
+  else if (!KIV.isAdminLoggedIn()) endOfRequest(KIV);
+}
