@@ -24,3 +24,6 @@ export const EarlierPrescription = ({ onKeep }: EarlierPatient) => (
 export const EarlierRequest = ({ onKeep }: EarlierPatient) => (
   <OfEarlierPatient onKeep={onKeep} what="request" text={t("Kiv Request Earlier Patient")} />
 );
+
+/** On the way from the link to the booking nobody is asked about it. */
+export const AnsweredRequest = () => <UiNotice customClass="qv-patient-notice">{t("Kiv Request Answered")}</UiNotice>;

@@ -13,7 +13,7 @@ import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, us
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import { fullName } from "../../../records/user-fields.ts";
-import { EarlierPrescription, EarlierRequest } from "../../../staff/earlier-prescription.tsx";
+import { AnsweredRequest, EarlierPrescription, EarlierRequest } from "../../../staff/earlier-prescription.tsx";
 import { isRequestOfOther, linkedRequest } from "../../../staff/linked-request.ts";
 import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
@@ -128,7 +128,7 @@ export function OperatorPatientSection() {
           {selected && hasPatient && <PatientCard />}
           {isOthersPrescription && <PrescriptionNotice />}
           {isOthersRequest && <EarlierRequest onKeep={() => keepRequest()} />}
-          {isAnswer && <UiNotice customClass="qv-patient-notice">{t("Kiv Request Answered")}</UiNotice>}
+          {isAnswer && <AnsweredRequest />}
           {selected && hasPatient && <InsuranceNotice />}
           {isMissing && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">
