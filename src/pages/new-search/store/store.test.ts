@@ -256,7 +256,7 @@ it("offers the last insurance and place, unless the patient has declined them", 
 });
 
 it("offers what there is at the place where somebody begins, and everything to whoever was only there last time", async () => {
-  const { open, asked } = clinic({ person: { preSelectLastBookedArea: { areaid: "4" } } });
+  const { KIV, open, asked } = clinic({ person: { preSelectLastBookedArea: { areaid: "4" } } });
   const placesOf = (path: string) => [asked.findLast((one) => one.path === path)?.query.areaid].flat().filter(Boolean);
   const show = async (route?: string) => {
     const page = await open(route);
@@ -268,6 +268,10 @@ it("offers what there is at the place where somebody begins, and everything to w
     await show(route);
     expect(placesOf("activities")).toEqual([]);
   }
+  // The front desk opens the search with the place to which its patient mostly goes.
+  KIV.isAdminLoggedIn = () => true;
+  await show("search/query/userid%3D1002%26areaid%3D5");
+  expect(placesOf("activities")).toEqual([]);
 });
 
 it("asks no question for a place that was put aside since", async () => {
