@@ -57,7 +57,8 @@ async function open({ slots, query = { activityid: "12" }, isMultiple = false, p
 const day = (count: number, date = "2026-03-02", fields: Partial<Availability> = {}) =>
   Array.from({ length: count }, (_, at) => slotAt(`${date} ${String(8 + at).padStart(2, "0")}:00`, fields));
 const times = () => screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map((button) => button.textContent);
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+/** With a pointer, which only opens the row where a time is half out of sight. */
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }), { detail: 1 });
 
 test("on a wide screen the sixth time opens the row, and only then can be chosen", async () => {
   const { next, requests } = await open({ slots: [...day(7), ...day(2, "2026-03-03")] });
@@ -211,6 +212,18 @@ describe("moving an appointment", () => {
     for (const button of screen.queryAllByRole("button", { name: /^(Keep|Move)/ })) fireEvent.click(button);
     expect(next()).toMatchObject({ path: "reservations/77" });
     expect(requests).toHaveLength(0);
+  });
+
+  test("by a clinic's link there is a way back from free times, and where there are none", async () => {
+    const query = { reservationid: "77" };
+    const isLinked = { isFromKEZ111: () => true };
+    await open({ slots: day(2, "2026-03-05"), query, page: movingPage(isLinked) });
+    screen.getByRole("button", { name: "Change search" });
+    cleanup();
+    const { next } = await open({ slots: [], query, page: movingPage(isLinked) });
+    // Neither from its own day on, nor before.
+    await act(() => next().answer(found([])));
+    screen.getByRole("button", { name: "Keep 08:00" });
   });
 });
 
