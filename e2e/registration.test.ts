@@ -369,6 +369,34 @@ test("on a phone who comes for one visit chooses the language, corrects whom it 
   await field(page, "First name").waitFor();
 });
 
+test("who comes for one visit leaves the card without which it cannot be booked; a parent reads whom to call", async () => {
+  const query = encodeURIComponent("activityid=205&insuranceid=1");
+  const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
+  const answers = {
+    "First name": "Tom",
+    "Last name": "Hill",
+    "Mobile number": "+4915155500",
+    "Date of birth": "01022015",
+  };
+  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  await hook(page, "privacy-checkbox").check();
+  await register(page).click();
+  await page.getByText(/^You can register online from the age of 18\. Please call the clinic \(\+/).waitFor();
+  await field(page, "Date of birth").fill("01021980");
+  await register(page).click();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByRole("button", { name: "Tom Hill Sign out" }).waitFor();
+  await page.getByRole("button", { name: "Add a payment card to book" }).click();
+  await page.getByLabel("Name on the card").fill("Tom Hill");
+  const type = (name: string, value: string) => page.frameLocator(`#${name} iframe`).locator("input").fill(value);
+  await type("card-number", "4000 0000 0000 1000");
+  await type("card-expiry", "09/31");
+  await type("card-cvc", "123");
+  await page.getByRole("button", { name: "Continue" }).click();
+  // The booking goes on by itself.
+  await page.getByText("We have received your booking").waitFor();
+});
+
 test("who comes for one visit and is still at it when its time is over goes on; whoever comes later finds nothing", async () => {
   // The clinic's own limit is as long.
   app.platform.control({ sessionLimits: { idle: 1200 } });

@@ -4,7 +4,6 @@ import { dateObjToHumanDate, formatAppointmentTime } from "../core/formats/human
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { isPayButtonVisible, wayToPayInstead } from "./reservation-payment.ts";
 import {
   getReservationStartDate,
   isNothingLeft,
@@ -77,10 +76,8 @@ export const deadlineOf = (KIV: Kiv, ...reservations: ReservationFields[]): stri
     ),
   );
 
-/** What is said beside such an appointment: to pay only where that can be done. */
+/** What is said beside such an appointment; empty for any other. */
 export function deadlineText(KIV: Kiv, reservation: ReservationFields): string {
   const deadline = deadlineOf(KIV, reservation);
-  if (!deadline) return "";
-  if (KIV.isAdminLoggedIn() || isPayButtonVisible(KIV, reservation)) return t("Kiv Pay Deadline", [deadline]);
-  return wayToPayInstead(KIV, reservation) && t("Kiv Unpaid Deadline", [deadline]);
+  return deadline ? t("Kiv Pay Deadline", [deadline]) : "";
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { getCheckinCodeInfo } from "./checkin-code.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { isPayButtonVisible, wayToPayInstead } from "./reservation-payment.ts";
+import { isPayButtonVisible } from "./reservation-payment.ts";
 
 const NOW = new Date(2026, 5, 15, 12, 0);
 let settings: Record<string, unknown>;
@@ -10,7 +10,6 @@ let user: Record<string, unknown>;
 let isPortal: boolean;
 let isFromKEZ111: boolean;
 const KIV = fakeKiv({
-  isAdminLoggedIn: () => false,
   getDbName: () => "clinic_one",
   isFromKEZ111: () => isFromKEZ111,
   getLoggedUser: () => ({ isUserCertified: () => user.certified === 1 }),
@@ -77,19 +76,6 @@ describe("the pay button", () => {
     user.certified = 0;
     expect(isPayButtonVisible(KIV, payable)).toBe(false);
   });
-});
-
-it.each<[string, ReservationFields, boolean, string]>([
-  ["can pay it here", {}, true, ""],
-  ["is not known well enough to pay online", {}, false, "Kiv Pay Once Identified"],
-  ["may pay at the clinic", { payment_required: 1 }, false, ""],
-  ["has paid", { payment_status: 1 }, false, ""],
-  ["has cancelled", { is_pending: 3 }, false, ""],
-  ["comes before the clinic's own system", { payment_with_sincro: 1 }, true, "Kiv Booking Payment Later"],
-  ["has an insurance that takes no payment online", { insurance_payment_disabled: 1 }, true, "Kiv Pay By Phone"],
-])("of an appointment to be paid in advance, whoever %s reads what else to do", (_, fields, isCertified, told) => {
-  if (!isCertified) user.certified = 0;
-  expect(wayToPayInstead(KIV, { ...payable, is_pending: 1, payment_required: 2, ...fields })).toBe(told);
 });
 
 describe("the check-in code", () => {

@@ -8,9 +8,7 @@ import { isBlockAllowed } from "./embedded-blocks.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { finalPrice, onlinePrice, type PriceRow } from "./reservation-price.ts";
 import {
-  isNothingLeft,
   isOnlyOffered,
-  isPatientExpected,
   isPaymentCompulsory,
   isPaymentOpen,
   isReservationApprovedByLegacy,
@@ -22,7 +20,7 @@ import { isCancellationUnknown } from "./visit-matter.ts";
 const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_COMPULSORY } = constants;
 
 /** Some clinics take a payment only once their own system has the appointment. */
-const isClinicAwaited = (reservation: ReservationFields): boolean =>
+export const isClinicAwaited = (reservation: ReservationFields): boolean =>
   wholeNumber(reservation.payment_with_sincro) === 1 && !isReservationApprovedByLegacy(reservation);
 
 function isPaymentDue(reservation: ReservationFields): boolean {
@@ -57,21 +55,6 @@ export const isOnlinePaymentBarred = (KIV: Kiv): boolean =>
 /** Whether the patient can pay the appointment in the app now. */
 export const isPayButtonVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isBlockAllowed(KIV, "pay_button") && !isOnlinePaymentBarred(KIV) && isOnlinePaymentOpen(KIV, reservation);
-
-/** What a patient can do who has to pay in advance and finds no way to pay in the app; empty for anybody else. */
-export function wayToPayInstead(KIV: Kiv, reservation: ReservationFields): string {
-  const isDue =
-    isPaymentCompulsory(reservation) &&
-    isPaymentOpen(reservation) &&
-    !isNothingLeft(reservation) &&
-    isPatientExpected(reservation) &&
-    !isReservationStartPast(KIV, reservation) &&
-    !isCancellationUnknown(reservation);
-  if (!isDue || KIV.isAdminLoggedIn() || isPayButtonVisible(KIV, reservation)) return "";
-  if (!isBlockAllowed(KIV, "pay_button")) return t("Kiv Pay By Phone");
-  if (isOnlinePaymentBarred(KIV)) return t("Kiv Pay Once Identified");
-  return t(isClinicAwaited(reservation) ? "Kiv Booking Payment Later" : "Kiv Pay By Phone");
-}
 
 /** What the payment page asks for, where that is less than at the clinic. */
 export function lowerOnlinePrice(KIV: Kiv, reservation: ReservationFields): string | undefined {

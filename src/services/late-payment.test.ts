@@ -15,7 +15,7 @@ it.each([
   const querystring: Record<string, string> = { payment_end };
   const KIV = fakeKiv({
     querystring,
-    embeddingPage: { dropParameter: () => {} },
+    sendMessageToParentFrame: () => {},
     getLoggedUserId: () => "7",
     permanentLocalStorage: {
       get: (name: string) => stored.get(name),

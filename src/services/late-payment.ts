@@ -28,6 +28,9 @@ export function awaitPayment<Answer>(
   };
 }
 
+/** For the page around the app, whose address says the same. */
+const FORGET_END = `const here = new URL(location); here.searchParams.delete("${PAYMENT_END}"); history.replaceState(history.state, "", here);`;
+
 /**
  * A provider has led back to the page of what was to be paid, or to one that serves whatever the address names. What it
  * tells holds once: neither a reload nor the way back from another payment may repeat it. Answers what it has told.
@@ -39,7 +42,7 @@ export function takeProviderEnd(KIV: Kiv, key?: string): string | undefined {
   const address = new URL(window.location.href);
   address.searchParams.delete(PAYMENT_END);
   window.history.replaceState(window.history.state, "", address);
-  KIV.embeddingPage.dropParameter(PAYMENT_END);
+  KIV.sendMessageToParentFrame({ fn: "evalFunction", value: FORGET_END });
   if (findUnderWay(KIV, named)) endUnderWay(KIV, named, end === "paid");
   // A browser keeps what it remembers for the frame from the window that the patient comes back to.
   else if (end === "paid") rememberUnderWay(KIV, named, "provider");

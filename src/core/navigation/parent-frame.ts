@@ -22,8 +22,6 @@ export type ParentFrameMessage =
 export interface EmbeddingPage {
   /** Lets the frame scroll, for a foreign page that is about to fill it. */
   allowFrameScrolling(): void;
-  /** Takes a parameter that holds but once out of the embedding page's address. */
-  dropParameter(name: string): void;
   /** Leaves the embedding page for the address. */
   goTo(address: string): void;
   handleIdleExpiration(expiry: unknown): void;
@@ -60,8 +58,6 @@ const frame = 'document.getElementById("kiv_iframe")';
 /** The script texts that embedding pages run; every value from outside goes in as a literal. */
 export const frameScripts = {
   allowFrameScrolling: () => `${frame}.setAttribute("scrolling", "yes");`,
-  dropParameter: (name: string) =>
-    `const here = new URL(location); here.searchParams.delete(${scriptLiteral(name)}); history.replaceState(history.state, "", here);`,
   goTo: (address: string) => `window.location = ${scriptLiteral(address)};`,
   handleIdleExpiration: (expiry: unknown) =>
     `window.handleIdleExpiration(${Number.parseInt(String(expiry), 10) || 0});`,
@@ -121,7 +117,6 @@ export function parentFrameMembers(KIV: Kiv): ParentFrameMembers {
     getMessageFromParentFrame: () => window.addEventListener("message", receive),
     embeddingPage: {
       allowFrameScrolling: () => run(frameScripts.allowFrameScrolling()),
-      dropParameter: (name) => run(frameScripts.dropParameter(name)),
       goTo: (address) => run(frameScripts.goTo(address)),
       handleIdleExpiration: (expiry) => run(frameScripts.handleIdleExpiration(expiry)),
       handleLogout: (isIdle) => run(frameScripts.handleLogout(isIdle)),

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient } from "../../staff/rights.ts";
+import { readVisit } from "../../visit/visit.ts";
 import { afterInvitation } from "./after-invitation.ts";
 
 export interface ProfileVisit {
@@ -9,6 +10,8 @@ export interface ProfileVisit {
   allowsRegistration: boolean;
   mayCreatePatients: boolean;
   mayUpdatePatients: boolean;
+  /** A booking waits, which may take a stored card. */
+  isBooking?: boolean;
 }
 
 export type ProfileRuling =
@@ -51,7 +54,10 @@ const access: readonly [
 export function ruleOnProfile(visit: ProfileVisit): ProfileRuling {
   const { route, user } = visit;
   // A code that has signed them in gives way to a password, as everybody's.
-  if (user === "one-time") return /^profile\/(expired|renew-password)/.test(route) ? "open" : "search";
+  if (user === "one-time") {
+    const isNeeded = visit.isBooking && route === "profile/payment_method";
+    return isNeeded || /^profile\/(expired|renew-password)/.test(route) ? "open" : "search";
+  }
   const rules = access.find(([pattern]) => pattern.test(route))?.[1];
   if (!rules) return "landing";
   if (user === "patient") return rules.patient;
@@ -72,6 +78,7 @@ function visitOf(KIV: Kiv): ProfileVisit {
     allowsRegistration: KIV.config.isAllowedGuestRegistration(),
     mayCreatePatients: canOperatorCreatePatient(KIV),
     mayUpdatePatients: canOperatorUpdatePatient(KIV),
+    isBooking: readVisit(KIV, "selected") !== undefined,
   };
 }
 

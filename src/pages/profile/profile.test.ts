@@ -18,6 +18,8 @@ describe("who may open which page", () => {
   it.each<[Partial<ProfileVisit>, string]>([
     [{ user: "one-time", route: "profile/ot_registration" }, "search"],
     [{ user: "one-time", route: "profile/expired" }, "open"],
+    [{ user: "one-time", route: "profile/payment_method" }, "search"],
+    [{ user: "one-time", route: "profile/payment_method", isBooking: true }, "open"],
     [{ route: "profile/renew-password/12" }, "open"],
     [{ route: "profile/spid/abc" }, "open"],
     [{ route: "profile/register" }, "open"],

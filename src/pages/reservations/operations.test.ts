@@ -136,7 +136,7 @@ it("reads an appointment that the list lacks, and says why one cannot be shown",
 
   reading = Promise.resolve({ result: "ERROR", msg: "Not found" });
   await dispatch(selectReservationById(KIV, "8"));
-  const alert = { type: "warning", msg: "Not found Kiv Link Of Another Account" };
+  const alert = { type: "warning", msg: "Not found Kiv Link Of Another Account Kiv Link Of Visit Alone" };
   expect(changePage).toHaveBeenCalledExactlyOnceWith("reservations", null, { replace: true, alert });
   const late = dispatch(selectReservationById(KIV, "8"));
   KIV.getCurrentPage = () => "search";

@@ -72,8 +72,10 @@ const selectUnlisted =
     if (answer.result !== "OK" || !answer.return) {
       const isRefused = answer.result === "ERROR";
       // Each visit without an account has a record, and a code, of its own.
-      const whose = KIV.isOneTimeUser() ? "Kiv Link Of Earlier Visit" : "Kiv Link Of Another Account";
-      const msg = [answer.msg || t("Something Went Wrong"), isRefused && t(whose)];
+      const whose = KIV.isOneTimeUser()
+        ? t("Kiv Link Of Earlier Visit")
+        : `${t("Kiv Link Of Another Account")} ${t("Kiv Link Of Visit Alone")}`;
+      const msg = [answer.msg || t("Something Went Wrong"), isRefused && whose];
       const isTold = !isRefused || hasFollowedLink(route);
       const alert = isTold ? ({ type: "warning", msg: msg.filter(Boolean).join(" ") } as const) : null;
       if (isRefused && isTold) keepForOtherAccount(KIV, route);

@@ -15,6 +15,7 @@ import { reservationsGuard } from "./guard.ts";
 import { register } from "./index.ts";
 import { priceText } from "./list/reservation-card.tsx";
 import { listedReservations } from "./list/selection.ts";
+import { dueText, wayToPayInstead } from "./price/pay-instead.ts";
 
 const shown = vi.hoisted(() => vi.fn());
 vi.mock("./list/view.tsx", () => ({
@@ -193,6 +194,32 @@ it.each([
     ...fields,
   };
   expect(pay.note?.(KIV, visit, {} as never)).toBe(note);
+});
+
+it.each<[string, ReservationFields, boolean, string, string]>([
+  ["can pay it here", {}, true, "Kiv Pay Deadline", ""],
+  ["is not known well enough to pay online", {}, false, "Kiv Unpaid Deadline", "Kiv Pay Once Identified"],
+  ["may pay at the clinic", { payment_required: 1 }, false, "", ""],
+  ["has paid", { payment_status: 1 }, false, "", ""],
+  ["has cancelled", { is_pending: 3 }, false, "", ""],
+  [
+    "is before the clinic's system",
+    { payment_with_sincro: 1 },
+    true,
+    "Kiv Unpaid Deadline",
+    "Kiv Booking Payment Later",
+  ],
+  ["may not pay online", { insurance_payment_disabled: 1 }, true, "Kiv Unpaid Deadline", "Kiv Pay By Phone"],
+])("of an appointment to be paid in advance, whoever %s reads what they can do", (_, fields, isKnown, due, instead) => {
+  const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
+  const KIV = clinic(
+    { price: 1, reservationPaymentPolicy },
+    { getLoggedUser: () => ({ isUserCertified: () => isKnown }) },
+  );
+  Object.assign(KIV.config, { isExternalUserAllowed: no });
+  const priced = { activityPrice: 50, payment_method: "adyen", created: Date.now() / 1000, start_date: "28/03/2099" };
+  const visit = { ...priced, is_pending: 1, payment_required: 2, ...fields };
+  expect([dueText(KIV, visit), wayToPayInstead(KIV, visit)]).toEqual([due, instead]);
 });
 
 const surcharges = [{ label: "Fee", type: 0, amount: 10 }];

@@ -132,6 +132,8 @@ export class DesktopNavbar extends View {
       account: Array.isArray(profile) && profile.map(entry),
       who: userSummary(KIV, KIV.getLoggedUserData() || {}).name,
       single: profile && !Array.isArray(profile) && { ...entry(profile), active: activePage.page === "login" },
+      // Beside the way out: at a shared computer the next person must not book in their name.
+      named: profile && !Array.isArray(profile) && KIV.isLoggedIn(),
       // Somebody who still owes a code or a new password must be able to leave.
       singleDisabled: disabled && KIV.isOneTimeUser(),
       leave: leave && entry(leave),

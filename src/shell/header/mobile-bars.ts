@@ -118,7 +118,9 @@ export class MobileBars extends View {
     const hasWayBack = showBack !== false && showBack.show && activePage.page !== "home";
     // Without a menu below, everybody still has to find the way out, and their language.
     const canLeave = this.KIV.isLoggedIn() && (this.isMenuless() || (disabled && hideBottomBar));
-    const actions = barActions({ canLeave, canSwitch: this.isMenuless() && offersLanguages(this.KIV) }).trim();
+    const canSwitch = this.isMenuless() && offersLanguages(this.KIV);
+    const { fname, lname } = this.KIV.getLoggedUserData() ?? {};
+    const actions = barActions({ canLeave, canSwitch, who: [fname, lname].filter(Boolean).join(" ") }).trim();
     const back = this.find(".js-back-bar");
     if (back)
       redraw(back, hasWayBack ? backBar({ title: activePage.title, actions }) : clinicBar(this.clinic(actions)));

@@ -1,6 +1,7 @@
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { FormVariant } from "../form/index.tsx";
+import { isOpenToFamilies } from "../validation/birthday.ts";
 
 const PORTALS_WITH_OWN_SIGN_IN = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
 
@@ -32,7 +33,20 @@ export function RegistrationHeader({ variant, bookingText }: RegistrationHeaderP
         {variant === "oneTime" ? t("One Time Registration Title") : t("Kiv New Registration Fill Form")}
       </h1>
       {bookingText && <p className="qv-registration__booking">{bookingText}</p>}
-      {variant === "oneTime" && <p>{t("One Time Registration Description")}</p>}
+      {variant === "oneTime" && (
+        <p>
+          {t("One Time Registration Description")}{" "}
+          {isOpenToFamilies(KIV) && (
+            <button
+              type="button"
+              className="qv-profile__policy"
+              onClick={() => KIV.changePage("profile", "profile/register")}
+            >
+              {t("Register")}
+            </button>
+          )}
+        </p>
+      )}
       {variant === "registration" && (
         <p>
           {KIV.config.allowFamilies() && `${t("Kiv Registration Panel Booking Message")} `}

@@ -2,7 +2,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { t } from "../../../phrases/translator.ts";
 import { storeCard, storedCard } from "../../../records/payment-cards.ts";
+import { lookUpOwner } from "../../../records/user-requests.ts";
 import type { View } from "../../../screen/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { CardModel, PaymentData } from "../../payment/index.ts";
@@ -30,12 +32,24 @@ function cardModel(KIV: Kiv): CardModel {
   };
 }
 
+/** The session of somebody who comes once knows only what they have typed. */
+async function readCardSettings(KIV: Kiv): Promise<void> {
+  if (!KIV.isOneTimeUser() || !empty(KIV.getLoggedUserDataField("user_payment_info"))) return;
+  const own = await lookUpOwner(KIV);
+  if (own) KIV.updateLoggedUserData({ user_payment_info: own.user_payment_info });
+}
+
+/** A booking that waits for the card is not lost without it. */
+const leave = (KIV: Kiv, alert: AlertOptions) =>
+  readVisit(KIV, "selected") === undefined ? reopenProfile(KIV, alert) : KIV.goToAnchorPage(alert);
+
 export const paymentMethod: Screen<void> = async (KIV) => {
+  await readCardSettings(KIV);
   const { loadProvider } = await import("../../payment/providers/index.ts");
   const payment_data = KIV.getLoggedUserDataField("user_payment_info")?.payment_data as PaymentData | undefined;
   const provider = await loadProvider(KIV, cardModel(KIV).method, payment_data);
   if (!provider) {
-    return () => reopenProfile(KIV, { type: "danger", msg: t("Kiv Stored Card Unavailable") });
+    return () => leave(KIV, { type: "danger", msg: t("Kiv Stored Card Unavailable") });
   }
 
   const { ProviderView, ProviderUtilities } = provider;
@@ -45,9 +59,7 @@ export const paymentMethod: Screen<void> = async (KIV) => {
     const payment_model = ProviderUtilities.completeProfilePaymentModel(cardModel(KIV), info);
     view = new ProviderView.View(KIV, { payment_model, userid: KIV.getLoggedUserId() });
     view.on("form:submit:card", (card: CardModel) => void save(card));
-    view.on("card:removed", (alert: AlertOptions) =>
-      readVisit(KIV, "selected") === undefined ? reopenProfile(KIV, alert) : KIV.goToAnchorPage(alert),
-    );
+    view.on("card:removed", (alert: AlertOptions) => leave(KIV, alert));
     return view;
   };
 

@@ -36,6 +36,7 @@ function clinic(answer: object, store: Record<string, unknown> = {}) {
     localStorage: windowStore(store),
     getLoggedUserId: () => "1001",
     isLoggedIn: () => true,
+    isOneTimeUser: () => false,
     getLoggedUserData: () => user,
     getLoggedUserDataField: (name: keyof typeof user) => user[name],
   });

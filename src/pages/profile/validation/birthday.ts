@@ -21,8 +21,9 @@ function readDay(KIV: Kiv, text: string): Date | undefined {
   return text === inDateOrder(KIV, parts, "/") ? date : undefined;
 }
 
-/** Whoever may register by themselves reads how a child gets there. */
-const isOpenToFamilies = ({ config }: Kiv) => config.allowFamilies() && config.isAllowedGuestRegistration();
+/** Whoever may register by themselves reads how a child gets there. A link for one visit leads to no account. */
+export const isOpenToFamilies = (KIV: Kiv) =>
+  KIV.config.allowFamilies() && KIV.config.isAllowedGuestRegistration() && !KIV.config.isOtuFirst(KIV);
 
 function ageProblem(KIV: Kiv, text: string, isNew: boolean): string | undefined {
   const limits = KIV.config.getInstanceConfig("kivRegistrationAgeLimits");

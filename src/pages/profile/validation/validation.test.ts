@@ -105,15 +105,19 @@ describe("a birthday on 15 June 2024", () => {
     expect(fieldError(clinic(settings), field("birthday"), text, { isRelative })).toBe(problem);
   });
 
-  it("of a baby whose father registers it, where accounts are for families", () => {
+  it.each([
+    ["where accounts are for families", false, "Kiv Age Limit Min Family"],
+    ["by a link for one visit, which leads to no account", true, "Kiv Age Limit Min"],
+  ])("of a baby whose father registers it %s", (_, isOtuFirst, problem) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     const config = {
       getInstanceConfig: () => limits.kivRegistrationAgeLimits,
       allowFamilies: () => true,
       isAllowedGuestRegistration: () => true,
+      isOtuFirst: () => isOtuFirst,
     };
     const checks = { isRelative: false, isRegistration: true };
-    expect(fieldError(fakeKiv({ config }), field("birthday"), "16/05/2024", checks)).toBe("Kiv Age Limit Min Family");
+    expect(fieldError(fakeKiv({ config }), field("birthday"), "16/05/2024", checks)).toBe(problem);
   });
 
   it("of a child whom the front desk looks after", () => {

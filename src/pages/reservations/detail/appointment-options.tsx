@@ -101,6 +101,11 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
           {t(changes.length > 0 ? "Kiv Appointment Options Cannot Attend" : "Kiv Appointment Options Cannot Edit")}
         </UiText>
       )}
+      {KIV.isOneTimeUser() && !KIV.isFromKEZ111() && (
+        <UiText size="medium" color="text_light">
+          {t("Kiv Visit Seen Again")}
+        </UiText>
+      )}
       {(canOnlyMove || canOnlyCancel) && (
         <UiText size="medium" color="text_light">
           {t(canOnlyMove ? "Kiv Appointment Options Cannot Cancel" : "Kiv Appointment Options Cannot Move")}

@@ -1,11 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiFlexBox, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { deadlineText } from "../../../records/payment-deadline.ts";
 import { moneyOfCancelledText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPaymentPolicyVisible } from "../../../records/reservation-notices.ts";
-import { wayToPayInstead } from "../../../records/reservation-payment.ts";
 import {
   isOnSiteReservation,
   isPatientExpected,
@@ -14,6 +12,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
+import { dueText, wayToPayInstead } from "../price/pay-instead.ts";
 
 const isCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
 
@@ -52,7 +51,7 @@ function moneyAdvice(KIV: Kiv, reservation: ReservationFields): string {
 /** For whom there is no button, beside which the deadline would stand. */
 function paymentAdvice(KIV: Kiv, reservation: ReservationFields): string {
   const instead = wayToPayInstead(KIV, reservation);
-  return instead && `${deadlineText(KIV, reservation)} ${instead}`.trim();
+  return instead && `${dueText(KIV, reservation)} ${instead}`.trim();
 }
 
 /** What the clinic wants to be read before the appointment itself. */

@@ -3,7 +3,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
-import { deadlineText } from "../../../records/payment-deadline.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { finalPrice } from "../../../records/reservation-price.ts";
@@ -20,6 +19,7 @@ import {
   startText,
 } from "../appointment-texts.ts";
 import { useOwnPayment } from "../price/late-payment.ts";
+import { dueText } from "../price/pay-instead.ts";
 import { useReservations } from "../store.ts";
 import { BookAgainButton } from "./book-again-button.tsx";
 
@@ -51,7 +51,7 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
     [replaced && t("Kiv Visit Offered For", [startText(KIV, replaced)])],
     [resourceName(KIV, reservation), place],
     [insuranceTitle(KIV, reservation), price],
-    [deadlineText(KIV, reservation)],
+    [dueText(KIV, reservation)],
   ].map((parts) => parts.filter(Boolean).join(" · "));
   const person = isEmbedded ? fname : getPatientCompleteName(reservation);
   const start = startText(KIV, reservation);

@@ -3,15 +3,14 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
 import { t } from "../../../phrases/translator.ts";
-import { deadlineText } from "../../../records/payment-deadline.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
-import { wayToPayInstead } from "../../../records/reservation-payment.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { accentColor } from "../../../utilities/accent-color.ts";
 import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
 import { getCheckinDisplay } from "../check-in/display.ts";
 import { areaAddress, areaPhone, informationTexts, siteName, typologyTitle } from "../detail/texts.ts";
+import { dueText, wayToPayInstead } from "../price/pay-instead.ts";
 import { isPriceVisible, paymentRows, priceRows } from "../price/price.ts";
 import type { ReservationsState } from "../store.ts";
 import { codePicture, pictureFor } from "./pictures.ts";
@@ -62,11 +61,9 @@ export async function receiptContent(
     date: `${formatFullDay(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
     // Paper is for anybody: "by you" would be whoever reads it.
     status: statusTagLook(new_status.replace("_BY_PATIENT", "")),
-    lines: [
-      ...appointmentLines(KIV, reservation),
-      deadlineText(KIV, reservation),
-      wayToPayInstead(KIV, reservation),
-    ].filter(Boolean),
+    lines: [...appointmentLines(KIV, reservation), dueText(KIV, reservation), wayToPayInstead(KIV, reservation)].filter(
+      Boolean,
+    ),
     prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [],
     checkin: showsCode
       ? { type: code.type, text: code.msg ?? "", code: code.checkin_code_displayed ?? "", image: codeImage }
