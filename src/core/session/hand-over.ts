@@ -167,7 +167,9 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
 
 /** The clinic has ended the session. Its person finds the way back here by signing in again. */
 export function endSession(KIV: Kiv): void {
-  const [page, route = ""] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
+  const route = KIV.getCurrentRoute() ?? "";
+  // Whoever wakes the window by going back is at the address already, and not at the page yet.
+  const page = KIV.getPageFromRoute() || KIV.getCurrentPage();
   if (KIV.isLoggedIn() && page && !isSignInStep(page, route)) {
     keepWayBackBehind(KIV);
     setWayBack(KIV, { page, route });
