@@ -67,9 +67,13 @@ function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Mo
     change: differs("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
   const patient: Detail = { icon: "UserLight", text: toldApart(KIV, patientInQuestion(KIV, from), from.birthday) };
-  return [patient, ...(isHiddenResource(KIV, to) ? [] : [doctor]), ...(empty(to.isHiddenArea) ? [place] : [])].filter(
-    ({ text }) => text !== "",
-  );
+  const reserved: Detail = { icon: "CalendarLight", text: empty(to.reserved) ? "" : t("Slot Reserved") };
+  return [
+    patient,
+    ...(isHiddenResource(KIV, to) ? [] : [doctor]),
+    ...(empty(to.isHiddenArea) ? [place] : []),
+    reserved,
+  ].filter(({ text }) => text !== "");
 }
 
 export function RescheduleConfirmDialog() {
