@@ -67,7 +67,11 @@ function newDetails(KIV: Kiv, { prevReservation: from, nextReservation: to }: Mo
     change: differs("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
   const patient: Detail = { icon: "UserLight", text: toldApart(KIV, patientInQuestion(KIV, from), from.birthday) };
-  const reserved: Detail = { icon: "CalendarLight", text: empty(to.reserved) ? "" : t("Slot Reserved") };
+  const reserved: Detail = {
+    icon: "CalendarLight",
+    text: empty(to.reserved) ? "" : formatClockTime(KIV, to.startTime),
+    change: t("Slot Reserved"),
+  };
   return [
     patient,
     ...(isHiddenResource(KIV, to) ? [] : [doctor]),
