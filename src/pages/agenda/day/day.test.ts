@@ -64,11 +64,6 @@ test("the day goes by its clock, and the next patient is the one who is due", ()
   // Nobody has taken that time yet.
   const withOffer = [appointment("offered", "9:20 am", { replaceable_resid: "noon" }), ...list.slice(1)];
   expect(nextAppointment(clinic(), withOffer, Date.parse("2026-06-15T09:20+02:00"))?.resid).toBe("morning");
-  // Whoever has come waits, however late the doctor is, until they have been seen.
-  const late = Date.parse("2026-06-15T12:40+02:00");
-  const morning = (more: ReservationFields) => [appointment("morning", "9:30 am", more), ...list.slice(2)];
-  expect(nextAppointment(clinic(), morning({ checked_in: "1" }), late)?.resid).toBe("morning");
-  expect(nextAppointment(clinic(), morning({ checked_in: "1", checked_out: "9:50" }), late)?.resid).toBe("afternoon");
   const headDoctor = clinic({ isAdvancedResourceLoggedIn: yes });
   expect(nextAppointment(headDoctor, list, Date.parse("2026-06-15T08:00+02:00"))?.resid).toBe("morning");
 
@@ -77,6 +72,22 @@ test("the day goes by its clock, and the next patient is the one who is due", ()
   expect(shown(clinic({ isAdvancedResourceLoggedIn: yes }), true)).toEqual(["morning noon afternoon", "tomorrow"]);
   expect(shown(clinic(), true)[0]).toBe("colleague morning noon afternoon");
   expect([true, false].map((onlyOwn) => countLeftOut(headDoctor, list, onlyOwn))).toEqual([1, 0]);
+});
+
+const came = { checked_in: "1" };
+const seen = { checked_in: "1", checked_out: "1", is_pending: 5 };
+test.each<[string, ReservationFields[], string, string | undefined]>([
+  ["the first, whose doctor comes late", [came, came], "09:40", "9:00"],
+  ["whoever has come, hours after their time", [seen, came, came], "13:00", "9:20"],
+  ["whoever came late, before those after them", [came, seen, came], "09:45", "9:00"],
+  ["nobody who was seen, and nobody who has not come", [seen, {}, came], "09:50", "9:40"],
+  ["nobody whose mark was forgotten an hour of visits ago", [came, seen, seen, seen, came], "10:30", "10:20"],
+  ["who is due by the clock, where no visit is ever marked", [came, came, came, came, came], "10:05", "10:00"],
+  ["the same, where only video visits are", [came, { is_pending: 5, checked_out: "1" }, came, came], "10:10", "10:00"],
+])("next is %s", (_, visits, time, next) => {
+  const starts = ["9:00", "9:20", "9:40", "10:00", "10:20"];
+  const list = visits.map((more, position) => appointment(starts[position] ?? "", starts[position] ?? "", more));
+  expect(nextAppointment(clinic(), list, Date.parse(`2026-06-15T${time}+02:00`))?.resid).toBe(next);
 });
 
 test("an answer that comes after the next day was asked for is dropped, and a failure is no empty day", async () => {
