@@ -61,9 +61,9 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({ row, isWhol
   const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF);
 
   const expandByHalf = (event: MouseEvent) => {
-    // Whoever comes by keyboard has heard the whole time, and chooses it.
-    const isPointed = event.detail > 0;
-    if (isExpanded || !isPointed || !(event.target as Element).closest(".qv-slot--half")) return;
+    const half = (event.target as Element).closest(".qv-slot--half");
+    // Whoever comes by keyboard sees and hears the whole time, and chooses it.
+    if (isExpanded || !half || half.matches(":focus-visible")) return;
     event.stopPropagation();
     setOpened({ isExpanded: true });
   };
