@@ -29,6 +29,8 @@ function asksForPaymentMethod(KIV: Kiv, reservation: ReservationFields): boolean
     isPaymentPolicyVisible(KIV, reservation) &&
     empty(KIV.getLoggedUserDataField("user_payment")) &&
     !KIV.isAdminLoggedIn() &&
+    // Who comes once has no profile to keep it in.
+    !KIV.isOneTimeUser() &&
     !KIV.isFromKEZ111() &&
     (isCertified(KIV) || KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"))
   );
