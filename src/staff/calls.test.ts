@@ -5,7 +5,7 @@ import type { DialogOptions } from "../core/page/commands.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import type { View } from "../screen/index.ts";
 import { prepareForStaff } from "./calls.ts";
-import { endRequest } from "./linked-request.ts";
+import { endRequest, keepRequestFor, linkedRequest } from "./linked-request.ts";
 
 const prescription = { user_idnumber: "A", prescription_code: "RX" };
 const files = [{ id: "f1" }] as never;
@@ -120,6 +120,16 @@ test("once it has its patient, that one goes on with the request, from whatever 
   expect(KIV.querystring).toEqual({ reservation_tags: "spring" });
 });
 
+test("a request keeps its patient whatever its number, which one of another kind may have too", () => {
+  const KIV = staffKiv();
+  const patientOf = (querystring: Record<string, string>) => linkedRequest(KIV, { querystring })?.userid;
+  for (const lead_id of [...Array.from({ length: 10 }, (_, at) => String(100 + at)), "9"]) {
+    KIV.querystring = { lead_id };
+    keepRequestFor(KIV, `the patient of ${lead_id}`);
+  }
+  expect([patientOf({ lead_id: "9" }), patientOf({ booking_requestid: "9" })]).toEqual(["the patient of 9", undefined]);
+});
+
 test.each([
   ["whoever closes the question begins nothing", {}, undefined, 1],
   ["the one who has called is not asked about", { lead_contact_id: "5" }, "5", 0],
@@ -131,8 +141,13 @@ test.each([
 });
 
 test.each<[string, Record<string, string>, string, boolean]>([
-  ["another request from the website begins a call", { booking_requestid: "10" }, "request 9", false],
-  ["the app that starts anew with the same one, as for another language, does not", link, "request 9", true],
+  ["another request from the website begins a call", { booking_requestid: "10" }, "request booking_requestid 9", false],
+  [
+    "the app that starts anew with the same one, as for another language, does not",
+    link,
+    "request booking_requestid 9",
+    true,
+  ],
   ["another patient of the clinic's system begins a call", { userid: "6" }, "patient 5", false],
   ["the app that is opened for nobody begins one after a patient's", {}, "patient 5", false],
   ["it goes on with any other", {}, "7", true],

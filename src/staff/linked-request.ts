@@ -18,8 +18,11 @@ export interface LinkedRequest {
 
 export type Asked = Pick<Kiv, "querystring">;
 
-export const nameOfRequest = ({ querystring }: Asked): string =>
-  personal.map((name) => querystring[name]).find(Boolean) ?? "";
+/** With the kind of its number, which one of another kind may have too; a bare number would also lose its turn in a record. */
+export function nameOfRequest({ querystring }: Asked): string {
+  const kind = personal.find((name) => querystring[name]);
+  return kind ? `${kind} ${querystring[kind]}` : "";
+}
 
 export const allRequests = ({ localStorage }: Kiv): Record<string, LinkedRequest> =>
   localStorage.get("linkedRequests") ?? {};
@@ -62,7 +65,8 @@ export function isRequestOfOther(KIV: Kiv, patient: unknown): boolean {
 export function endRequest(KIV: Kiv, patient: unknown, sent: object = {}): void {
   const here = linkedRequest(KIV);
   const isHere = isSame(here?.userid, patient);
-  const answered = isHere ? here : allRequests(KIV)[nameOfRequest({ querystring: { ...sent } })];
+  const isSent = ({ asks }: LinkedRequest) => personal.some((name) => isSame(asks[name], Reflect.get(sent, name)));
+  const answered = isHere ? here : Object.values(allRequests(KIV)).find(isSent);
   if (answered) changeRequest(KIV, answered, { isBooked: true });
   if (isHere) endOfLink(KIV, askedByRequest(KIV));
   else if (!KIV.isAdminLoggedIn()) endOfRequest(KIV);
