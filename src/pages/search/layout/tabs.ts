@@ -44,7 +44,8 @@ export function searchTabs(KIV: Kiv) {
     { page: first, prefix: "default_search", entity: config.getDefaultSearchEntity(), isActive: isFirstActive },
     { page: second, prefix: "second_search", entity: second.replace("search_", ""), isActive: !isFirstActive },
   ].map(({ page, prefix, entity, isActive }) => ({
-    isActive,
+    // Whoever follows a link to a doctor has no prescription that would count.
+    isActive: isActive && (kindOf(page) !== "prescriptions" || Boolean(prescription?.activityid)),
     // A prescription is asked for on a page of its own.
     ...(kindOf(page) === "prescriptions" ? { leadsTo: page, route: "" } : { leadsTo: "search", route: entity }),
     id: `${prefix}_${kindOf(page)}`,

@@ -56,9 +56,12 @@ class AreaLocalizationView extends View {
     return {
       "click .js-areas": () => KIV.execute("KIV:widget:switch", widget.name, KIV.constants.WIDGET_AREA),
       "click .clear-hotdog": () => {
+        widget.isTouched = true;
         KIV.execute("KIV:widget:deselectLocalization");
         this.box?.focus();
-        if (KIV.config.isMobile()) void this.proposeDevicePlace();
+      },
+      "input #google_place": () => {
+        widget.isTouched = true;
       },
       // What is written there must be what is searched.
       "focusout #google_place": () => {
@@ -105,20 +108,21 @@ class AreaLocalizationView extends View {
     if (KIV.config.isMobile()) await this.proposeDevicePlace();
   }
 
-  /** Most people on a phone mean the place where they are. What they have chosen themselves stays. */
+  /** Most people on a phone mean the place where they are, as long as they have not said otherwise. */
   private async proposeDevicePlace(): Promise<void> {
     const { KIV, widget } = this;
-    if (widget.selectedLocalization) return;
+    const isOpen = () => !this.isDestroyed && !widget.isTouched && !widget.selectedLocalization;
+    if (!isOpen()) return;
     const geolocator = KIV.config.geolocatorFactory();
     try {
       const localization = await geolocator.loadPlaceData(KIV, String(KIV.config.get("lang") ?? ""));
       const coords = geolocator.getPosition()?.coords;
-      if (this.isDestroyed || widget.selectedLocalization || !coords) return;
+      if (!isOpen() || !coords) return;
       const { latitude, longitude } = coords;
       KIV.execute("KIV:widget:selectLocalization", { localization, latitude, longitude });
     } catch (failure) {
       KIV.log(failure);
-      if (!this.isDestroyed) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Custom Location Error") });
+      if (isOpen()) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Custom Location Error") });
     }
   }
 }
@@ -127,6 +131,8 @@ class AreaLocalizationView extends View {
 export class AreaLocalization extends Base {
   readonly targetFilters: readonly SearchField[] = ["localization", "longitude", "latitude"];
   selectedLocalization = "";
+  /** Somebody has begun to name a place, or wants none. */
+  isTouched = false;
   private view!: AreaLocalizationView;
 
   protected initWidget(): void {
