@@ -1,4 +1,3 @@
-import { groupBy } from "underscore";
 import { AnalyticsSender, analyticsEvents } from "../../core/device/analytics.ts";
 import type { Id } from "../../core/envelope.ts";
 import { isFree } from "../../core/formats/money.ts";
@@ -10,12 +9,9 @@ import { pageGlobals } from "../../core/start/globals.ts";
 import { documentUploadBody } from "../../kit/clinic/upload-document.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
-import { isBlockAllowed } from "../../records/embedded-blocks.ts";
 import { noteOpenVisit } from "../../records/open-visits.ts";
 import { deadlineOf, deadlineToBook } from "../../records/payment-deadline.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
-import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { preparationNotice } from "../../records/reservation-notices.ts";
 import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
 import { onlinePrice } from "../../records/reservation-price.ts";
 import { isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
@@ -247,19 +243,6 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
   else finishBooking(KIV, booking, reservation, answer, alert);
 }
 
-/** Each appointment's own page, which says it too, lies behind a tap. */
-function withPreparations(KIV: Kiv, alert: AlertOptions, slots: readonly Availability[]): AlertOptions {
-  if (!isBlockAllowed(KIV, "reservation_preparation_button")) return alert;
-  const { "": _, ...prepared } = groupBy(slots, (slot) => preparationNotice(KIV, slot as ReservationFields));
-  const advice = Object.entries(prepared).map(([preparation, services]) => {
-    const names = services.map(({ activityTitle }) => escapeMarkup(activityTitle)).join(", ");
-    return `<li><strong>${names}</strong> ${preparation}</li>`;
-  });
-  if (advice.length === 0) return alert;
-  const title = t("Kiv Appointment Service Requirements");
-  return { ...alert, msg: `${alert.msg ?? ""}<p>${title}:</p><ul>${advice.join("")}</ul>`, ignoreTimeout: true };
-}
-
 async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): Promise<void> {
   const { client_return = {}, additional_return, msg } = answer;
   const { selectedAvailabilities: slots } = booking;
@@ -301,7 +284,10 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
     return escapeMarkup(aboutVisit(KIV, { memberid: KIV.getLoggedUserId(), activityTitle, start_date, startTime }));
   });
   const named = { ...told, msg: `${told.msg ?? ""} ${times.join("; ")}.`.trim() };
-  const alert = withPreparations(KIV, outcome.isHere() ? alertHere(KIV, booking, booked ?? {}, named) : told, slots);
+  const advised = import("./preparations.ts").then(({ preparationsFor }) => preparationsFor(KIV, slots));
+  const advice = (await advised.catch(KIV.log)) ?? {};
+  const spoken = outcome.isHere() ? alertHere(KIV, booking, booked ?? {}, named) : told;
+  const alert: AlertOptions = { ...spoken, ...advice, msg: `${spoken.msg ?? ""}${advice.msg ?? ""}` };
   // A single payment can be made at once; several are chosen from the list.
   const [bill] = due.length === 1 && !KIV.isAdminLoggedIn() ? due : [];
   const id = bill && empty(bill.payment_with_sincro) && client_return[bill.client_availabilityid ?? ""];

@@ -141,10 +141,9 @@ describe("a patient who books", () => {
     const answer = { result: "OK", msg: "Booked", client_return: { 40: "901", 41: "902" } } as const;
     const outcome = awaitOutcome(app.KIV, { about: "" });
     void app.store.dispatch(afterBooking(app.KIV, booking, answer, outcome));
-    await settled();
+    const told = () => JSON.stringify([app.visits, goToMyReservations.mock.calls]);
+    await vi.waitFor(() => expect(told()).toContain("Come fasting"));
     expect([app.visits[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([payment, payment ? 0 : 1]);
-    const told = JSON.stringify([app.visits, goToMyReservations.mock.calls]);
-    expect(told).toContain("Come fasting");
   });
 
   it("for which a coupon has left nothing to pay asks for no payment in time", async () => {

@@ -48,6 +48,7 @@ describe("a connection that breaks while the booking is sent", () => {
     app.KIV.permanentLocalStorage.set("bookings_without_answer", [{ ownerid: "5", id: "s1", requests }]);
     app.replies["GET reservations"] = list(booked, { ...booked, resid: "901", startTime: "10:00" });
     await app.comeBack();
+    await vi.waitFor(() => expect(goToMyReservations).toHaveBeenCalled());
     expect(goToMyReservations.mock.calls).toMatchObject([
       [
         "5",

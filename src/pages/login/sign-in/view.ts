@@ -14,7 +14,6 @@ import { type SignInParameters, signInContext } from "./context.ts";
 import "../single-sign-on/portal-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_login-form.hbs";
 import "../single-sign-on/qv_portal_orvessa_test_login-form.hbs";
-import "../../../shell/common/way-back.hbs";
 import "./login-form.hbs";
 import "./login-form-mobile.hbs";
 import "./sign-in-form.hbs";
