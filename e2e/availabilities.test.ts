@@ -73,6 +73,7 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await expectNoBarriers(page);
 
     await page.locator(".qv-change-date").click();
+    expect(await page.getByRole("button", { name: /^4 February/ }).isEnabled(), "today").toBe(true);
     await page.getByRole("button", { name: "Next month" }).click();
     await page.locator("[data-formatted-date$='15']:visible").click();
     const asked = () => clinic.platform.log().findLast(({ call }) => call === "GET availabilities")?.query ?? "";

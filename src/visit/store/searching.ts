@@ -1,3 +1,4 @@
+import { formatWeekdayDayMonth } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { HandledException, isSessionLost } from "../../core/requests/answer-check.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
@@ -115,11 +116,15 @@ function reportProblems(KIV: Kiv, answers: readonly SlotAnswer[]): void {
 }
 
 /** Why the week that was asked for does not take the place of the shown one. */
-function explainMissingWeek(KIV: Kiv, answers: readonly SlotAnswer[]): void {
+function explainMissingWeek(KIV: Kiv, answers: readonly SlotAnswer[], { start_date, continues }: WantedWeek): void {
   const isBusy = answers.every(({ exception }) => exception === TOO_MANY_SEARCHES);
   if (!isBusy && answers.every(isSearchFailure)) return;
-  const msg = t(isBusy ? "Kiv Request Not Available" : "Kiv No Later Availabilities");
-  KIV.execute("KIV:alert", { type: "warning", msg });
+  // Between the shown week and a day that was chosen there may be free times.
+  const none =
+    start_date && !continues
+      ? t("Kiv No Availabilities From", [formatWeekdayDayMonth(KIV, start_date)])
+      : t("Kiv No Later Availabilities");
+  KIV.execute("KIV:alert", { type: "warning", msg: isBusy ? t("Kiv Request Not Available") : none });
 }
 
 const markConflicts =
@@ -223,9 +228,12 @@ export const showWeek =
     if (start_date && before && page > 1 && !isBefore(KIV, start_date, before)) {
       return dispatch(showWeek(KIV, { ...wanted, page: page - 1, start_date: search.startDatePages[page - 1] }));
     }
-    if (!start_date && page !== search.pageCounter && state.slots.data.length > 0) {
+    // A chosen day may fall on the page of the shown week.
+    const isElsewhere =
+      page !== search.pageCounter || (wanted.start_date && wanted.start_date !== search.startDatePages[page]);
+    if (!start_date && isElsewhere && state.slots.data.length > 0) {
       // The shown week stays, or there would be no way back to it.
-      explainMissingWeek(KIV, answers);
+      explainMissingWeek(KIV, answers, wanted);
       dispatch(setSearching(false));
       return;
     }

@@ -255,6 +255,18 @@ describe("paging", () => {
     expect(alerts).toEqual([]);
   });
 
+  it("keeps the shown week when nothing is free from a chosen day on, also one of the same page", async () => {
+    const { run, show, page, times, alerts } = await opened("2026-03-02 09:00");
+    run(store.goToDateResults, new Date(2026, 2, 10));
+    await show("2026-03-10 09:00");
+    for (const day of [16, 30]) {
+      run(store.goToDateResults, new Date(2026, 2, day));
+      await show();
+      expect([page(), times()]).toEqual([3, ["10/03 09:00"]]);
+      expect(alerts).toEqual([{ type: "warning", msg: "Kiv No Availabilities From" }]);
+    }
+  });
+
   it("leads back from a chosen day through the weeks before it, past those without slots", async () => {
     const { run, show, page } = await opened("2026-03-02 09:00");
     run(store.goToDateResults, new Date(2026, 2, 25));

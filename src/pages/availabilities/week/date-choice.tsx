@@ -1,4 +1,4 @@
-import { toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import { getInstanceToday } from "../../../core/formats/date-helpers.ts";
 import {
   formatNearDays,
   getMonthsArray,
@@ -29,14 +29,14 @@ function useDateChoice(direction: "top" | "bottom"): () => void {
   const KIV = useKiv();
   const goToDate = useStoreAction(goToDateResults);
   return () => {
-    const now = toInstanceClock(KIV, new Date());
+    const today = getInstanceToday(KIV);
     const calendar = Datepicker({
       months: getMonthsArray(KIV),
       weekDays: getWeekDaysAbbreviatedArray(KIV),
       fixed: true,
       direction,
-      dateToShow: now,
-      minDate: now,
+      dateToShow: today,
+      minDate: today,
       avoidBackOverMinDate: true,
       onDaySelect(day) {
         calendar?.close();
