@@ -242,10 +242,16 @@ test("a visit that is moved says so, and the note on one that a colleague has ta
     await page.getByRole("dialog").waitFor({ state: "detached" });
   };
   await write("Contact eczema.");
+  await page.getByRole("button", { name: "Start video visit" }).click();
+  const outcome = page.getByRole("dialog").getByText("The patient did not come");
+  await outcome.waitFor();
   const day = 86_400;
   Object.assign(visit, { start: visit.start + day, end: visit.end + day });
   await app.pass(31);
   await page.getByText(/has been moved. It is now on Thu 5 February/).waitFor();
+  // Tomorrow's visit is not missed.
+  await outcome.waitFor({ state: "detached" });
+  expect(await page.getByRole("button", { name: "Enter how the visit ended" }).count()).toBe(0);
   visit.resourceid = "302";
   await app.pass(31);
   await page.getByText("A colleague may have it now").waitFor();

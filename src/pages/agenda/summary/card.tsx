@@ -3,7 +3,9 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
+import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getReservationStatusTag, isReservationCancelled } from "../../../records/reservation-status.ts";
+import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryActions } from "./actions/block.tsx";
 import { SummaryActionsMenu } from "./actions/cancel.tsx";
@@ -15,11 +17,18 @@ import { patientName } from "./patient.ts";
 import { asksForVideoOutcome, isVideoOutcomeDue, openMeeting, VideoNote, VideoStatusDialog } from "./video.tsx";
 import "../../../shell/appointment-status.css";
 
+/** What is so until the visit is moved, since its patient is still to come then, or cancelled. */
+function useWhileItStands(reservation: ReservationFields) {
+  const [visit, setVisit] = useState<ReservationFields>();
+  const isSo = visit !== undefined && isSameStart(visit, reservation) && !isReservationCancelled(reservation);
+  return [isSo, (isOn: boolean) => setVisit(isOn ? reservation : undefined)] as const;
+}
+
 export function AgendaSummaryCard() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const [asksForOutcome, setAsksForOutcome] = useState(false);
-  const [hasStarted, setStarted] = useState(false);
+  const [asksForOutcome, setAsksForOutcome] = useWhileItStands(reservation);
+  const [hasStarted, setStarted] = useWhileItStands(reservation);
   useChanges();
 
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);

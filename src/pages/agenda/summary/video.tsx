@@ -19,13 +19,16 @@ import { patientInWindow } from "./patient.ts";
 
 const HOUR = 3_600_000;
 
+const isNear = (KIV: Kiv, reservation: ReservationFields): boolean =>
+  getReservationStartDate(KIV, reservation).getTime() <= Date.now() + HOUR;
+
 /** From an hour before the start until the meeting ends it matters whether the patient is there. */
 export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isRemoteMeetingReservation(reservation) &&
   !isReservationCancelled(reservation) &&
   wholeNumber(reservation.meeting_status) !== constants.MEETING_STATUS_ENDED &&
   !empty(KIV.config.getInstanceConfig("defaultMeetingGateway")) &&
-  getReservationStartDate(KIV, reservation).getTime() <= Date.now() + HOUR;
+  isNear(KIV, reservation);
 
 export function VideoNote() {
   const KIV = useKiv();
@@ -47,13 +50,17 @@ export function VideoNote() {
 export const asksForVideoOutcome = (KIV: Kiv): boolean =>
   !KIV.config.isSettingOn("enableAutoStatusChangeInVideoconsultations");
 
-/** From the start of the meeting until the clinic knows the outcome, also after the page was opened anew. */
+/**
+ * From the start of the meeting until the clinic knows the outcome, also after the page was opened anew. A visit that was
+ * moved to another day may still be called begun.
+ */
 export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasStarted: boolean): boolean {
   const status = wholeNumber(reservation.meeting_status);
   const { MEETING_STATUS_STARTED, MEETING_STATUS_ENDED } = constants;
+  const isBegun = status === MEETING_STATUS_STARTED || status === MEETING_STATUS_ENDED;
   return (
     asksForVideoOutcome(KIV) &&
-    (hasStarted || status === MEETING_STATUS_STARTED || status === MEETING_STATUS_ENDED) &&
+    (hasStarted || (isBegun && isNear(KIV, reservation))) &&
     isReservationActive(reservation) &&
     !isReservationCompleted(reservation)
   );
