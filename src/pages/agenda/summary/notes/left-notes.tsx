@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
-import { ConfirmActionDialog } from "../../../../shell/components/index.ts";
 import { copyText } from "../../../../utilities/copy-text.ts";
 import { useSummary } from "../store.ts";
+import { DeleteNoteQuestion } from "./delete-question.tsx";
 import { noteDrafts } from "./drafts.ts";
 
 /** What a doctor has begun to write about a visit that does not open any more, since a colleague has it now. */
@@ -37,15 +37,7 @@ export function LeftNotes() {
           {t("KIV Delete Note Dialog Confirm Label")}
         </UiButton>
       </div>
-      <ConfirmActionDialog
-        open={isDeleting}
-        title={t("KIV Delete Note Dialog Title")}
-        description={t("KIV Delete Note Dialog Description")}
-        confirmButtonLabel={t("KIV Delete Note Dialog Confirm Label")}
-        confirmAction={remove}
-        cancelButtonLabel={t("KIV Delete Note Dialog Cancel Label")}
-        cancelAction={() => setDeleting(false)}
-      />
+      <DeleteNoteQuestion open={isDeleting} onDelete={remove} onKeep={() => setDeleting(false)} />
     </section>
   );
 }

@@ -4,12 +4,13 @@ import { constants } from "../../../../core/constants.ts";
 import { openChanges } from "../../../../core/page/open-changes.ts";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
-import { ConfirmActionDialog, SvgSpinner } from "../../../../shell/components/index.ts";
+import { SvgSpinner } from "../../../../shell/components/index.ts";
 import { useOperations } from "../context.ts";
 import { noteText, type ResourceNote, sameText } from "../note.ts";
 import { noteMatter } from "../note-changes.ts";
 import { visitInWindow } from "../patient.ts";
 import { type SummaryState, useSummary } from "../store.ts";
+import { DeleteNoteQuestion } from "./delete-question.tsx";
 import { ResourceNoteDialog } from "./dialog.tsx";
 import { noteDrafts } from "./drafts.ts";
 import { noteIcons, noteTitle } from "./look.ts";
@@ -120,15 +121,7 @@ export function ResourceNotesSection() {
         onClose={close}
         onExited={() => opened.current === undefined && setSelected(undefined)}
       />
-      <ConfirmActionDialog
-        open={isDeleting}
-        title={t("KIV Delete Note Dialog Title")}
-        description={t("KIV Delete Note Dialog Description")}
-        confirmButtonLabel={t("KIV Delete Note Dialog Confirm Label")}
-        confirmAction={remove}
-        cancelButtonLabel={t("KIV Delete Note Dialog Cancel Label")}
-        cancelAction={() => setDeleting(false)}
-      />
+      <DeleteNoteQuestion open={isDeleting} onDelete={remove} onKeep={() => setDeleting(false)} />
     </section>
   );
 }
