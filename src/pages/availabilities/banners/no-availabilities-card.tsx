@@ -43,7 +43,12 @@ function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subti
   if (state.comparisonBanner) return [title, t("Kiv No Availabilities Subtitle Insurance Comparison")];
   if (isWide) return [title, t("Kiv No Availabilities Subtitle Only Activity And Insurance")];
   const canBeEarlier = !empty(start_date) && isBefore(KIV, formatTodayInstanceDate(KIV), String(start_date));
-  return [title, t(canBeEarlier ? "Kiv No Availabilities Subtitle" : "Kiv No Availabilities Subtitle Today")];
+  const day = canBeEarlier ? "" : " Today";
+  // Only what was chosen can be given up.
+  if (empty(areaid) && empty(resourceid)) return [title, t(`Kiv No Availabilities Subtitle${day} Open`)];
+  if (empty(areaid)) return [title, t(`Kiv No Availabilities Subtitle${day} Doctor`)];
+  if (empty(resourceid)) return [title, t(`Kiv No Availabilities Subtitle${day} Place`)];
+  return [title, t(`Kiv No Availabilities Subtitle${day}`)];
 }
 
 export function NoAvailabilitiesCard() {
@@ -52,6 +57,8 @@ export function NoAvailabilitiesCard() {
   const [title, subtitle] = useAvailabilities((state) => emptyTexts(KIV, state), shallowEqual);
   const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasSearchFailed(state));
   const retry = useStoreAction(tryAgain);
+  const leaveDoctor = () =>
+    void import("../list/doctor-of-link.ts").then(({ leaveDoctorOfLink }) => leaveDoctorOfLink(KIV)).catch(KIV.log);
   const isByRequest = useAvailabilities((state) => state.deferredBanner);
   // "Nothing found" beside "we arrange this with you" would be read as the answer.
   if (isReplaced || isByRequest) return null;
@@ -60,6 +67,11 @@ export function NoAvailabilitiesCard() {
       {canTryAgain && (
         <button type="button" className="qv-button qv-button--primary" onClick={() => void retry()}>
           {t("Kiv Request Retry")}
+        </button>
+      )}
+      {!canTryAgain && questions.doctor.some((name) => !empty(KIV.querystring[name])) && (
+        <button type="button" className="qv-button qv-button--primary" onClick={leaveDoctor}>
+          {t("Kiv See Other Doctors")}
         </button>
       )}
     </StateCard>

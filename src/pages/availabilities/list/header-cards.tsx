@@ -17,6 +17,7 @@ import {
 import { copySearchLink } from "./copy-link.ts";
 import { useMobileForm } from "./mobile-form.ts";
 import { LeavePayerOfLink } from "./payer-of-link.tsx";
+import { SearchLimits } from "./search-limits.tsx";
 import { MobileSearchTitles } from "./search-titles.tsx";
 
 /** On a phone the ways on stand in the bar at the top. */
@@ -36,6 +37,7 @@ function HeaderCard({ children }: { children: ReactNode }) {
           {isPayerOfLink(KIV, insuranceid) && <LeavePayerOfLink />}
         </div>
       )}
+      <SearchLimits />
     </div>
   );
 }

@@ -85,10 +85,12 @@ test.each([
 });
 
 test.each([
-  ["today", undefined, /^Try another place or doctor, or call/],
-  ["on a later day", "20/03/2026", /an earlier day/],
-])("an earlier day is advised only where there is one: a search that begins %s", async (_, start_date, advice) => {
-  await open({ slots: [], query: { activityid: "12", ...(start_date && { start_date }) } });
+  ["a place and a doctor", { areaid: "3", resourceid: "7" }, /^Try another place or doctor, or call/],
+  ["a doctor", { resourceid: "7" }, /^Try another doctor, or call/],
+  ["nothing", {}, /^Please call/],
+  ["a later day", { start_date: "20/03/2026" }, /^Try an earlier day/],
+])("where nothing is free, whoever has chosen %s is told to give up that", async (_, chosen, advice) => {
+  await open({ slots: [], query: { activityid: "12", ...chosen } });
   screen.getByText(advice);
 });
 

@@ -18,6 +18,7 @@ import {
 } from "../../../visit/store/index.ts";
 import { useMobileForm } from "./mobile-form.ts";
 import { LeavePayerOfLink } from "./payer-of-link.tsx";
+import { SearchLimits } from "./search-limits.tsx";
 
 interface TitlesProps {
   header: ListHeader;
@@ -54,6 +55,7 @@ function Titles({ header: { typologyTitle, activityTitle, insurance_title, insur
           {isOfLink && <LeavePayerOfLink />}
         </div>
       )}
+      <SearchLimits />
     </div>
   );
 }

@@ -29,6 +29,7 @@ import { OperatorHeaderCard, OperatorRescheduleHeaderCard, SearchAgainButton } f
 import { ListContainer } from "./list-container.tsx";
 import { useMobileForm } from "./mobile-form.ts";
 import { MovedAppointment } from "./moved-appointment.tsx";
+import { SearchLimits } from "./search-limits.tsx";
 import { WayBackToSearch } from "./search-titles.tsx";
 
 const useHeader = () => useAvailabilities((state) => state.slots.header);
@@ -159,6 +160,7 @@ export function MultipleSolutionList() {
           <SearchAgainButton />
           <WeekChooser />
         </div>
+        <SearchLimits />
         <ListContainer e2eid="availabilities-container">
           {solutions.map((solution) => (
             <MultipleSolutionCard key={solution.solutionid} solution={solution} />
