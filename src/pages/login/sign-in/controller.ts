@@ -58,6 +58,7 @@ export function signInController(KIV: Kiv) {
       });
       KIV.mainRegion.show(view, "never ages");
       if (parameters.familyToAdd) endPromise(KIV, view);
+      return view;
     };
     if (!parameters.status && !parameters.media) {
       show();
@@ -69,8 +70,14 @@ export function signInController(KIV: Kiv) {
       KIV,
       () => import("../sent-password/controls.ts"),
       (sentPassword) => {
-        KIV.localStorage.unset("forgotPasswordOptions");
-        show(sentPassword);
+        const view = show(sentPassword);
+        // A phone may load the page again while its owner looks for the message.
+        KIV.localStorage.set("forgotPasswordOptions", parameters);
+        view.on("destroy", () => {
+          const { status, media } = KIV.localStorage.get("forgotPasswordOptions") ?? {};
+          // Otherwise it is the name that the next step leads back to.
+          if (status || media) KIV.localStorage.unset("forgotPasswordOptions");
+        });
       },
     );
   }

@@ -252,10 +252,14 @@ test("a contact that somebody else uses opens the question for another one", asy
   expect(document.querySelector(".qv-sent-password")).toBeNull();
 });
 
-test("a sent password is told of once, also when the page has to be loaded again for it", async () => {
+test("a sent password is told of however often the page is loaded again", async () => {
   const sent = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
   const interrupted = opened({ members: { retryLoad: () => new Promise(() => {}) } }, sent);
-  const { store } = opened({ stored: interrupted.store.attributes });
-  await vi.waitFor(() => expect(document.querySelector(".qv-sent-password")?.textContent).toContain("On its way"));
-  expect(store.has("forgotPasswordOptions")).toBe(false);
+  let stored = interrupted.store.attributes;
+  for (const _ of ["for its code", "by a phone whose owner was reading the message"]) {
+    document.body.replaceChildren();
+    const { store } = opened({ stored });
+    await vi.waitFor(() => expect(document.querySelector(".qv-sent-password")?.textContent).toContain("On its way"));
+    stored = { ...store.attributes };
+  }
 });
