@@ -118,6 +118,38 @@ test.each(frontEnds)("a right code is not called wrong in %s when the session ha
   await page.getByText("Cholesterol test").waitFor();
 });
 
+test("in the phone app a face opens the record; a session that the phone has renewed needs one code, and no new choice", async () => {
+  activate("1001");
+  app.platform.control({ settings: { enableBiometricRecognition: 1 } });
+  const page = await app.open("#login", phone);
+  await page.addInitScript(() => {
+    // The page of a browser would set its own.
+    const value = { fromMobileApp: true, dbName: "demo", hostname: window.location.host };
+    Object.defineProperty(window, "KIV_globals", { value });
+    const secureHttp = { trustPinnedCertificates: async () => {} };
+    const biometrics = { availableKind: async () => "face", verify: async () => true };
+    Object.assign(window, { KIV_shell: { isReady: true, secureHttp, biometrics } });
+  });
+  await page.goto(`${app.platform.url}/kiv/index.php${newer.query}&dbName=demo#dossier`);
+  await app.signIn(page);
+  await enterCode(page);
+  await button(page, "Use face or finger").click();
+  const result = page.getByText("Cholesterol test");
+  await result.waitFor();
+  for (const [away, asksForCode] of [
+    [40 * 60, false],
+    [3 * 3600, true],
+    [40 * 60, false],
+  ] as const) {
+    await page.getByRole("link", { name: "Home" }).click();
+    await result.waitFor({ state: "detached" });
+    await app.lookAway(page, away);
+    await page.getByRole("link", { name: "Health record" }).click();
+    if (asksForCode) await enterCode(page);
+    await result.waitFor();
+  }
+});
+
 test.each(frontEnds)("whoever comes back to a long list of %s finds their place", async (_, front) => {
   app.platform.control({ healthDocuments: 100 });
   const page = await openRecord(front, "", phone);

@@ -36,7 +36,8 @@ export const fetchEpisodes =
       return;
     }
     if (outcome.state === "code" && getState().auth.otp) {
-      const closed = resetDossierAuth(KIV);
+      // The phone may have signed in anew: its owner types one code, and keeps face or finger for the next times.
+      const closed = resetDossierAuth(KIV, true);
       if (closed) dispatch(setDossierAuthCopy(closed));
       askForAccess(KIV, currentUserId);
       return;

@@ -36,7 +36,9 @@ export function DossierOtpPage({ forceOtp = false }: { forceOtp?: boolean }) {
   const dispatch = useDossierDispatch();
   const chosen = Number(useDossier((state) => state.auth.biometrics_active));
   const isOffered = isMobileApp() && !forceOtp && isBiometricRecognitionEnabled(KIV);
-  const kind = useBiometricKind(isOffered && chosen === BIOMETRICS_ACTIVE);
+  // The platform opens a record only to a session in which a code was typed: until then, face or finger are of no use.
+  const [hadCode] = useState(() => getDossierAuth(KIV).otp_expiration !== null);
+  const kind = useBiometricKind(isOffered && hadCode && chosen === BIOMETRICS_ACTIVE);
 
   if (isOffered && chosen === BIOMETRICS_NOT_PASSED) {
     return (
