@@ -15,12 +15,17 @@ export function isIconMissing(classes: string): boolean {
   return names.length > 0 && !names.some((name) => known.has(name));
 }
 
+/** For icons that come later. */
+export function expectIcons(names: string[]): void {
+  for (const name of names) known.add(`qv-icon-${name}`);
+}
+
 /**
  * Makes icons available to templates as the classes `qv-icon-<name>`, in the colour and size of the text around them.
  * Clinics name icons by these classes in their settings, so that a page adds the ones that its settings may name.
  */
 export function registerIcons(icons: Record<string, IconDefinition>): void {
-  for (const name of Object.keys(icons)) known.add(`qv-icon-${name}`);
+  expectIcons(Object.keys(icons));
   const rules = Object.entries(icons).map(([name, { icon }]) => {
     const [width, height, , , path] = icon;
     // Some glyphs reach beyond their box, by as much as the sheet's margin.

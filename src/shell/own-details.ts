@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { announceChange } from "../core/page/outcome.ts";
-import { askForSession } from "../core/session/phone-session.ts";
+import { askForSession } from "../core/session/sign-in-anew.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { lookUpOwner } from "../records/user-requests.ts";
 import { isMobileApp } from "../utilities/browser.ts";

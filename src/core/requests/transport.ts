@@ -1,7 +1,7 @@
 import { encodeFormData } from "../../utilities/query.ts";
 import { type ResponseEnvelope, readFields } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
-import { signInAnew } from "../session/phone-session.ts";
+import { loadSignInAnew } from "../session/phone-session.ts";
 import { isSessionLost } from "./answer-check.ts";
 import { receive, takeEarlyAnswer } from "./early-answer.ts";
 import type { AppTransport, FailedExchange, TransportOptions } from "./request-types.ts";
@@ -70,7 +70,7 @@ const isTooLate = (outcome: Exchanged): boolean =>
 /** What the platform has refused because the session had ended, it has not done. */
 async function sendAgain(KIV: Kiv, options: TransportOptions, ended: string): Promise<Exchanged | undefined> {
   try {
-    const sessionid = await signInAnew(KIV, ended);
+    const sessionid = await (await loadSignInAnew()).signInAnew(KIV, ended);
     if (!sessionid) return undefined;
     const url = options.url.replace(encodeURIComponent(ended), encodeURIComponent(sessionid));
     const outcome = await exchange({ ...options, url }, sessionid);

@@ -20,7 +20,7 @@ import { keepOwnCookie } from "./browser-session.ts";
 import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { endSession } from "./hand-over.ts";
-import { stopSigningInAnew, untilSignedInAnew } from "./phone-session.ts";
+import { loadSignInAnew } from "./phone-session.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
 /** Fields of a login request; the kept login data is the same record with the session id and without password. */
@@ -263,7 +263,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         reportRefusal(answer, formView, showError);
         return KIV.isLoggedIn() ? false : neverSettles();
       }
-      if (!isRenewal && KIV.getLoginData()) await untilSignedInAnew();
+      if (!isRenewal && KIV.getLoginData()) await (await loadSignInAnew()).untilSignedInAnew();
       signIn(data, answer, hidden, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
       KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
@@ -294,7 +294,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (question && !(await question.mayLoseWords(KIV, unsaved))) return false;
       if (KIV.getLoginData()) {
         KIV.TM.blockLoading();
-        await stopSigningInAnew(KIV);
+        await (await loadSignInAnew()).stopSigningInAnew(KIV);
       }
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();

@@ -2,8 +2,8 @@ import { describe, expect, it, test, vi } from "vitest";
 import type { SharedValues } from "../memory/remembered.ts";
 import { StorageModel } from "../memory/storage.ts";
 import { followContact } from "./login-name.ts";
-import { signInAnew } from "./phone-session.ts";
 import { sessionKiv } from "./session-testing.ts";
+import { signInAnew } from "./sign-in-anew.ts";
 
 const person = { user: "ana", password: "secret" };
 const accepted = { result: "OK", sessionid: "s2", return: { userid: 7 } } as const;

@@ -11,7 +11,7 @@ import { supportedExtensions } from "./file-types.ts";
 import { uploadProblem } from "./upload-document.ts";
 import type { UploadState } from "./upload-state.ts";
 
-export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
+function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
   const isEmpty = upload.inputRef.current?.files?.[0]?.size === 0;
   const chooseAnother = () => {
     upload.reset();
@@ -44,13 +44,21 @@ export function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
   );
 }
 
-interface UploadDialogProps {
+export interface UploadDialogsProps {
   upload: UploadState;
   policy?: string;
   whom?: string;
 }
 
-export function UploadDialog({ upload, policy, whom }: UploadDialogProps) {
+/** What a chosen file leads to. */
+export const UploadDialogs = (props: UploadDialogsProps) => (
+  <>
+    <UploadDialog {...props} />
+    <UnsupportedFileDialog upload={props.upload} />
+  </>
+);
+
+function UploadDialog({ upload, policy, whom }: UploadDialogsProps) {
   const { status, setStatus, privacyAccepted, setPrivacyAccepted, isAdmin } = upload;
   const [problem, setProblem] = useState<string>();
   const [sending, setSending] = useState(false);

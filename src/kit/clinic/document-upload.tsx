@@ -6,8 +6,10 @@ import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
 import { FieldError } from "../inputs/field.tsx";
 import { FieldTitle } from "../inputs/form-field.tsx";
+import { latePart } from "../late-part.ts";
 import { UiConfirmDialog } from "../overlays/confirm-dialog.tsx";
-import { UnsupportedFileDialog, UploadDialog } from "./document-upload-dialogs.tsx";
+import { useLatePart } from "../use-late-part.ts";
+import type { UploadDialogsProps } from "./document-upload-dialogs.tsx";
 import { acceptedTypes } from "./file-types.ts";
 import { type UploadState, useUploadState } from "./upload-state.ts";
 import "./document-upload.css";
@@ -32,6 +34,10 @@ interface UiDocumentUploadProps {
   whom?: string;
 }
 
+const uploadDialogs = latePart<UploadDialogsProps>(
+  async () => (await import("./document-upload-dialogs.tsx")).UploadDialogs,
+);
+
 export function UiDocumentUpload(props: UiDocumentUploadProps) {
   const { title, description, isRequired, error, isAdmin = false, policy, label, whom } = props;
   const upload = useUploadState({
@@ -41,6 +47,7 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
     filename: props.filename,
   });
   const id = useId();
+  const UploadDialogs = useLatePart(uploadDialogs, upload.status !== "STATUS_START");
   const isAttached = ["STATUS_POLICY_ACCEPTED", "STATUS_POLICY_DELETE_FILE"].includes(upload.status);
   return (
     <UiFlexBox gap="small">
@@ -73,8 +80,7 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
         )}
       </div>
       {error && <FieldError>{error}</FieldError>}
-      <UploadDialog upload={upload} policy={policy} whom={whom} />
-      <UnsupportedFileDialog upload={upload} />
+      {UploadDialogs && <UploadDialogs upload={upload} policy={policy} whom={whom} />}
       <DeleteStep upload={upload} />
     </UiFlexBox>
   );

@@ -38,6 +38,7 @@ import {
   startSincroPayment,
   unpaidAlert,
 } from "./next-page.ts";
+import { preparationsFor } from "./preparations.ts";
 import {
   type BookedReservation,
   countDocuments,
@@ -284,8 +285,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
     return escapeMarkup(aboutVisit(KIV, { memberid: KIV.getLoggedUserId(), activityTitle, start_date, startTime }));
   });
   const named = { ...told, msg: `${told.msg ?? ""} ${times.join("; ")}.`.trim() };
-  const advised = import("./preparations.ts").then(({ preparationsFor }) => preparationsFor(KIV, slots));
-  const advice = (await advised.catch(KIV.log)) ?? {};
+  const advice = preparationsFor(KIV, slots);
   const spoken = outcome.isHere() ? alertHere(KIV, booking, booked ?? {}, named) : told;
   const alert: AlertOptions = { ...spoken, ...advice, msg: `${spoken.msg ?? ""}${advice.msg ?? ""}` };
   // A single payment can be made at once; several are chosen from the list.

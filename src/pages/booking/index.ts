@@ -1,7 +1,13 @@
-export { showBookingSummary } from "./controller.tsx";
+import { showBookingSummary } from "./controller.tsx";
+
 export { sentBooking } from "./finding.ts";
 export { noteSentAgain } from "./insert.ts";
-export { showUntrustedRequest } from "./untrusted/request-page.ts";
+export { showBookingSummary };
 
-/** Whoever books has no use for its code. */
+/** Whoever books has no use for their code. */
 export const loadDeferredRequest = () => import("./deferred/controller.tsx");
+export const showUntrustedRequest: typeof showBookingSummary = async (KIV, options) => {
+  const route = KIV.getCurrentRoute();
+  const { showUntrustedRequest: show } = await KIV.retryLoad(() => import("./untrusted/request-page.ts"));
+  if (KIV.getCurrentRoute() === route) await show(KIV, options);
+};

@@ -4,10 +4,8 @@ import {
   faCaretDown,
   faCheck,
   faChevronRight,
-  faCircleArrowDown,
   faCircleQuestion,
   faCircleUser,
-  faComments,
   faEllipsisVertical,
   faEnvelope,
   faFolderOpen,
@@ -16,27 +14,20 @@ import {
   faList,
   faLocationDot,
   faLock,
-  faMap,
-  faMoneyBillWave,
-  faPhone,
   faRightFromBracket,
   faStethoscope,
-  faTrashCan,
   faUser,
-  faUserDoctor,
-  faUsers,
 } from "@fortawesome/free-solid-svg-icons";
-import { registerIcons } from "../icons.ts";
+import { loadWhenIdle } from "../../kit/late-part.ts";
+import { expectIcons, registerIcons } from "../icons.ts";
 
 /** What the menus draw, and so what a clinic can choose from for its bottom bar. */
 registerIcons({
-  "arrow-circle-down": faCircleArrowDown,
   "arrow-left": faArrowLeft,
   calendar: faCalendarDays,
   "caret-down": faCaretDown,
   check: faCheck,
   "chevron-right": faChevronRight,
-  "comments-alt": faComments,
   "ellipsis-v": faEllipsisVertical,
   envelope: faEnvelope,
   "folder-open": faFolderOpen,
@@ -44,16 +35,23 @@ registerIcons({
   home: faHouse,
   list: faList,
   lock: faLock,
-  map: faMap,
   "map-marker-alt": faLocationDot,
-  "money-bill-wave": faMoneyBillWave,
-  phone: faPhone,
   "question-circle": faCircleQuestion,
   "sign-out": faRightFromBracket,
   stethoscope: faStethoscope,
-  "trash-alt": faTrashCan,
   user: faUser,
   "user-circle": faCircleUser,
-  "user-md-chat": faUserDoctor,
-  users: faUsers,
 });
+
+// In few menus, or behind a tap: they come once the page has what it needs first.
+expectIcons([
+  "arrow-circle-down",
+  "comments-alt",
+  "map",
+  "money-bill-wave",
+  "phone",
+  "trash-alt",
+  "user-md-chat",
+  "users",
+]);
+loadWhenIdle(() => import("./rare-icons.ts"));

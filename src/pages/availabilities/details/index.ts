@@ -2,7 +2,6 @@
 import "./details.css";
 
 export { isAreaDetailsVisible, OperatorAreaDetails } from "./area.tsx";
-export { OperatorResourceHeader } from "./operator-resource-header.tsx";
 export { ResourceAvatar, RowAvatar } from "./picture.tsx";
 export { ActivityPriceLine } from "./price.tsx";
 export { ResourceNameLink } from "./resource.tsx";

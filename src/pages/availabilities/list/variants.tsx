@@ -1,4 +1,7 @@
 import type { ReactNode } from "react";
+import { UiSpinner } from "../../../kit/index.ts";
+import { latePart } from "../../../kit/late-part.ts";
+import { useLatePart } from "../../../kit/use-late-part.ts";
 import { DEFAULT_VIEW, operatorDays, solutionRows, useAvailabilities, weekRows } from "../../../visit/store/index.ts";
 import {
   AvailabilitiesTip,
@@ -16,8 +19,6 @@ import {
   SlotLockedDialog,
 } from "../dialogs/index.ts";
 import { AvailabilitiesFeedbackSurvey } from "../survey/feedback-survey.tsx";
-import { OperatorDayList } from "../week/operator-days.tsx";
-import { MultipleSolutionCard } from "../week/solution-card.tsx";
 import { WeekChooser, WeekNavigationButtons } from "../week/week-navigation.tsx";
 import {
   DesktopRescheduleWeekTable,
@@ -108,8 +109,16 @@ export function PatientRescheduleSlotList() {
   );
 }
 
-export function OperatorSlotList() {
+/** Patients have no use for its code. */
+const operatorDayList = latePart(async () => (await import("../week/operator-days.tsx")).OperatorDayList);
+
+function OperatorDays() {
   const data = useAvailabilities(operatorDays);
+  const OperatorDayList = useLatePart(operatorDayList, true);
+  return OperatorDayList ? <OperatorDayList data={data} /> : <UiSpinner />;
+}
+
+export function OperatorSlotList() {
   return (
     <>
       <RetryDialog />
@@ -120,7 +129,7 @@ export function OperatorSlotList() {
       <RowsOrNone>
         <OperatorHeaderCard />
         <ListContainer e2eid="availabilities-container">
-          <OperatorDayList data={data} />
+          <OperatorDays />
         </ListContainer>
         <BackToDefaultViewButton />
       </RowsOrNone>
@@ -129,7 +138,6 @@ export function OperatorSlotList() {
 }
 
 export function OperatorRescheduleSlotList() {
-  const data = useAvailabilities(operatorDays);
   return (
     <>
       <RetryDialog />
@@ -139,15 +147,19 @@ export function OperatorRescheduleSlotList() {
       <RowsOrNone>
         <OperatorRescheduleHeaderCard />
         <ListContainer e2eid="availabilities-container">
-          <OperatorDayList data={data} />
+          <OperatorDays />
         </ListContainer>
       </RowsOrNone>
     </>
   );
 }
 
+/** Few look for several appointments at once. */
+const solutionCard = latePart(async () => (await import("../week/solution-card.tsx")).MultipleSolutionCard);
+
 export function MultipleSolutionList() {
   const solutions = useAvailabilities(solutionRows);
+  const MultipleSolutionCard = useLatePart(solutionCard, true);
   return (
     <>
       <RetryDialog />
@@ -162,9 +174,11 @@ export function MultipleSolutionList() {
         </div>
         <SearchLimits />
         <ListContainer e2eid="availabilities-container">
-          {solutions.map((solution) => (
-            <MultipleSolutionCard key={solution.solutionid} solution={solution} />
-          ))}
+          {MultipleSolutionCard ? (
+            solutions.map((solution) => <MultipleSolutionCard key={solution.solutionid} solution={solution} />)
+          ) : (
+            <UiSpinner />
+          )}
         </ListContainer>
         <WeekNavigationButtons />
         <BackToDefaultViewButton />

@@ -2,21 +2,13 @@ import { useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import {
-  getPatient,
-  isPatientMissing,
-  type PatientSearchRow,
-  setSelectedUser,
-  UNKNOWN_PATIENT,
-} from "../../../kit/clinic/patient-search.ts";
+import { getPatient, isPatientMissing, setSelectedUser, UNKNOWN_PATIENT } from "../../../kit/clinic/patient-search.ts";
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
-import { fullName } from "../../../records/user-fields.ts";
 import { AnsweredRequest, EarlierPrescription, EarlierRequest } from "../../../staff/earlier-prescription.tsx";
 import { isRequestOfOther, linkedRequest } from "../../../staff/linked-request.ts";
 import { forgetFoundPatient } from "../../../staff/new-patient.ts";
-import { PatientLine } from "../../../staff/patient-line.tsx";
 import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
@@ -33,6 +25,7 @@ import { readVisit } from "../../../visit/visit.ts";
 import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { isPrescribedByRecord, isPrescriptionOfOther } from "../rules.ts";
+import { PatientName } from "./booked-patient.tsx";
 import { bookWithPrescription, bookWithRequest, selectPatient } from "./choose-patient.ts";
 import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
 import { useIsPayerChosen } from "./payer-notice.tsx";
@@ -188,25 +181,6 @@ function InsuranceNotice() {
     </UiNotice>
   );
 }
-
-export const BOOKED_PATIENT = "qv-booked-patient";
-
-/** Beside the button, which stays in sight while the page scrolls on to what else is asked. */
-export function BookedPatient() {
-  const patient = useAvailabilities(({ bookingData, searchPatient }) =>
-    empty(bookingData.userid) ? undefined : searchPatient.selectedUser?.raw,
-  );
-  if (!patient) return null;
-  return (
-    <div id={BOOKED_PATIENT} className="qv-staff-who">
-      <PatientName patient={patient} />
-    </div>
-  );
-}
-
-const PatientName = ({ patient }: { patient: PatientSearchRow["raw"] }) => (
-  <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
-);
 
 function PatientCard() {
   const KIV = useKiv();

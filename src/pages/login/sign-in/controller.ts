@@ -7,6 +7,7 @@ import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { keepWayBack } from "../../../visit/behind-sign-in.ts";
 import { signOn } from "../single-sign-on/controls.ts";
+import { hasPortalForm } from "../single-sign-on/portal.ts";
 import type { SsoParameters } from "../sso-post.ts";
 import type { SignInParameters } from "./context.ts";
 import { DRAFT, type SentPassword, signInView } from "./view.ts";
@@ -60,6 +61,14 @@ export function signInController(KIV: Kiv) {
       if (parameters.familyToAdd) endPromise(KIV, view);
       return view;
     };
+    if (hasPortalForm(KIV) && !parameters.forced) {
+      void showLateScreen(
+        KIV,
+        () => import("../single-sign-on/portal-forms.ts"),
+        () => show(),
+      );
+      return;
+    }
     if (!parameters.status && !parameters.media) {
       show();
       return;

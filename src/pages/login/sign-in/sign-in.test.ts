@@ -6,6 +6,7 @@ import { panelTitleKey, type SignInParameters } from "./context.ts";
 import { signInController } from "./controller.ts";
 // These come late in the app; on a busy machine a test would wait too long for it.
 import "../sent-password/controls.ts";
+import "../single-sign-on/portal-forms.ts";
 import "../../../kit/markup.ts";
 
 beforeEach(() => {
@@ -41,7 +42,7 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
   });
   signInController(KIV).login(parameters);
   const view = page as unknown as View;
-  const field = (name: string) => view.find<HTMLInputElement>(`[name="${name}"]`);
+  const field = (name: string) => page?.find<HTMLInputElement>(`[name="${name}"]`);
   const submit = (values: Record<string, string>) => {
     for (const [name, value] of Object.entries(values)) Object.assign(field(name) ?? {}, { value });
     view.find("#loginButton")?.click();
@@ -234,11 +235,11 @@ test("a third field is asked for only where the clinic names it", () => {
   expect(factor("  ")).toBeNull();
 });
 
-test("an insurer's clinic leads to the insurer's accounts, unless the password form is asked for", () => {
+test("an insurer's clinic leads to the insurer's accounts, unless the password form is asked for", async () => {
   const members = { getDbName: () => "qv_portal_orvessa" };
   const portal = opened({ members });
-  expect(portal.field("password")).toBeNull();
-  portal.view.find("#ot_registration")?.click();
+  await vi.waitFor(() => expect(portal.field("password")).toBeNull());
+  document.querySelector<HTMLElement>("#ot_registration")?.click();
   expect(portal.changePage).toHaveBeenCalledWith("profile", "profile/ot_registration");
   expect(opened({ members }, { forced: true }).field("password")).not.toBeNull();
 });

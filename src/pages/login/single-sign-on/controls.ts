@@ -3,7 +3,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { View, ViewEvents } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import { externalLogin, externalPasswordRecovery, externalRegistration } from "./external-login.ts";
 import "./saml-buttons.hbs";
 import "./single-sign-on.css";
 import "./spid-block.hbs";
@@ -53,14 +52,17 @@ export function signOnEvents(KIV: Kiv, view: View): ViewEvents {
     event.preventDefault();
     action(KIV);
   };
+  // Came with the form of the insurer's clinics, the only one that has these buttons.
+  const external = (name: keyof typeof import("./external-login.ts")) =>
+    instead(() => void import("./external-login.ts").then((by) => (by[name] as (KIV: Kiv) => void)(KIV), KIV.log));
   return {
     "click .qv-js-loginWithSaml": (_, button) =>
       signOn(KIV, ({ loginWithSaml }) => loginWithSaml(KIV, Number(button.getAttribute("saml-id")))),
     "click .qv-js-loginWithSpid": (_, button) => chooseSpidProvider(KIV, view, button),
     "click .qv-js-spid-button": (_, button) => toSpidProvider(KIV, button),
-    "click #externalLoginBtn": instead(externalLogin),
-    "click #externalRegisterBtn": instead(externalRegistration),
-    "click #externalForgotPwdBtn": instead(externalPasswordRecovery),
+    "click #externalLoginBtn": external("externalLogin"),
+    "click #externalRegisterBtn": external("externalRegistration"),
+    "click #externalForgotPwdBtn": external("externalPasswordRecovery"),
     "click #ot_registration": instead(() => KIV.changePage("profile", "profile/ot_registration")),
   };
 }

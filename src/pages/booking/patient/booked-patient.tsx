@@ -1,0 +1,35 @@
+import type { PatientSearchRow } from "../../../kit/clinic/patient-search.ts";
+import { UiSpinner } from "../../../kit/index.ts";
+import { latePart } from "../../../kit/late-part.ts";
+import { useLatePart } from "../../../kit/use-late-part.ts";
+import { fullName } from "../../../records/user-fields.ts";
+import { PatientLine } from "../../../staff/patient-line.tsx";
+import { empty } from "../../../utilities/emptiness.ts";
+import { useAvailabilities } from "../../../visit/store/index.ts";
+
+export const BOOKED_PATIENT = "qv-booked-patient";
+
+/** Beside the button, which stays in sight while the page scrolls on to what else is asked. */
+export function BookedPatient() {
+  const patient = useAvailabilities(({ bookingData, searchPatient }) =>
+    empty(bookingData.userid) ? undefined : searchPatient.selectedUser?.raw,
+  );
+  if (!patient) return null;
+  return (
+    <div id={BOOKED_PATIENT} className="qv-staff-who">
+      <PatientName patient={patient} />
+    </div>
+  );
+}
+
+export const PatientName = ({ patient }: { patient: PatientSearchRow["raw"] }) => (
+  <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+);
+
+const operatorPatient = latePart<object>(async () => (await import("./operator-patient.tsx")).OperatorPatientSection);
+
+/** For whom staff book. Patients have no use for its code. */
+export function OperatorPatientSection() {
+  const Section = useLatePart(operatorPatient, true);
+  return Section ? <Section /> : <UiSpinner />;
+}
