@@ -86,7 +86,12 @@ test.each([
   ["phone", true, () => fireEvent.click(document.querySelector(".ui-book-sheet__shade") as Element)],
 ])("the booking button of a %s books once, after a confirmation that no double tap can give", (_, phone, goBack) => {
   vi.useFakeTimers();
-  vi.stubGlobal("matchMedia", () => ({ matches: phone, addEventListener() {}, removeEventListener() {} }));
+  const matches = (query: string) => phone && !query.includes("max-height");
+  vi.stubGlobal("matchMedia", (query: string) => ({
+    matches: matches(query),
+    addEventListener() {},
+    removeEventListener() {},
+  }));
   const onClick = vi.fn();
   const validate = vi.fn().mockReturnValue(false);
   render(<UiBookButton data={texts} onClick={onClick} validate={validate} />);

@@ -169,7 +169,7 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
 export function endSession(KIV: Kiv): void {
   const route = KIV.getCurrentRoute() ?? "";
   // Whoever wakes the window by going back is at the address already, and not at the page yet.
-  const page = KIV.getPageFromRoute() || KIV.getCurrentPage();
+  const page = route.split("/")[0] || KIV.getCurrentPage();
   if (KIV.isLoggedIn() && page && !isSignInStep(page, route)) {
     keepWayBackBehind(KIV);
     setWayBack(KIV, { page, route });
