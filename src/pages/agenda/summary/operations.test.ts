@@ -260,13 +260,22 @@ it("a cancellation without an answer is told as it is, and its dialog can be clo
 
 it("a visit whose end was stored says so, though it cannot be read again", async () => {
   const { operations, store } = await openPage();
-  fetchList = async () => Promise.reject();
   const ending = operations.updateReservations({ is_pending: 5 });
+  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  fetchList = async () => Promise.reject();
   await answerNext("PUT reservations/7", { result: "OK" });
   await ending;
   await operations.fetchReservationIfNeeded(true);
   expect(alerts).toMatchObject([{ type: "success", msg: "Anna Rinaldi: Kiv Visit Held Stored" }]);
   expect(store.getState()).toMatchObject({ reservation: { data: { is_pending: 5 } }, updateReservationRequest: false });
+});
+
+it("a visit that was moved a moment ago is not marked as missed", async () => {
+  const { operations, store } = await openPage();
+  found = [{ ...visit, start_date: "05/02/2026" }];
+  await operations.updateReservations({ is_pending: 6 });
+  expect([calls, alerts]).toMatchObject([[], [{ type: "warning", msg: expect.stringContaining("KIV Summary Moved") }]]);
+  expect(store.getState().updateReservationRequest).toBe(false);
 });
 
 it("a doctor whose open visit has gone to a colleague hears it once", async () => {

@@ -141,6 +141,17 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     return undefined;
   };
 
+  /** Whether the doctor has read the time that it has now; otherwise they hear what has become of it. */
+  const standsAsShown = async (moved: "KIV Summary Moved" | "KIV Summary Not Called"): Promise<boolean> => {
+    const outcome = begin();
+    const shown = reservation();
+    const now = await standing((type, msg) => outcome.tell({ type, msg }));
+    if (!now || isSameStart(now, shown)) return now !== undefined;
+    const time = formatAppointmentTime(KIV, now.start_date ?? "", now.startTime);
+    outcome.tell({ type: "warning", msg: t(moved, [time]) });
+    return false;
+  };
+
   const readOthers = async () => {
     const userid = patientId(KIV, reservation());
     const found = userid ? await fetchOthers(KIV, userid).catch(withoutAnswer) : undefined;
@@ -198,11 +209,14 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
 
     async updateReservations(fields) {
       set("SEND_NO_SHOWUP_REQUEST", true);
-      await makeChange(KIV, visitEnd, {
-        ...inLedger(fields),
-        data: { resid, is_pending: fields.is_pending },
-        send: (outcome) => updateReservation(KIV, reservation(), { ...fields }, { ...certain, outcome }),
-      });
+      // The question may have stood there through a whole meeting. Of a visit that was moved nobody has missed anything.
+      if (await standsAsShown("KIV Summary Moved")) {
+        await makeChange(KIV, visitEnd, {
+          ...inLedger(fields),
+          data: { resid, is_pending: fields.is_pending },
+          send: (outcome) => updateReservation(KIV, reservation(), { ...fields }, { ...certain, outcome }),
+        });
+      }
       set("TOGGLE_DIALOG_NO_SHOWUP", false);
       set("SEND_NO_SHOWUP_REQUEST", false);
     },
@@ -219,14 +233,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
 
     async callPatient() {
       set("SET_CALL_PATIENT_LOADER", true);
-      const outcome = begin();
-      const shown = reservation();
-      const now = await standing((type, msg) => outcome.tell({ type, msg }));
-      if (now && isSameStart(now, shown)) await message({ reason: "e_summon", media: "sms" });
-      else if (now) {
-        const time = formatAppointmentTime(KIV, now.start_date ?? "", now.startTime);
-        outcome.tell({ type: "warning", msg: t("KIV Summary Not Called", [time]) });
-      }
+      if (await standsAsShown("KIV Summary Not Called")) await message({ reason: "e_summon", media: "sms" });
       set("SET_CALL_PATIENT_LOADER", false);
     },
 
