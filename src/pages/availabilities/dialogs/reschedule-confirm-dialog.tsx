@@ -40,7 +40,7 @@ function answerTexts(KIV: Kiv, { prevReservation: from, nextReservation: to }: M
     ...(empty(to.isHiddenArea) ? [[from.areaTitle, to.areaTitle]] : []),
   ];
   const named = [[day(from.start_date), day(to.start_date)], ...(isSameHour ? others : [])].find(
-    ([before, after]) => before !== after,
+    ([before, after]) => before && after && before !== after,
   );
   if (!named) return { keep: t("Kiv Reschedule Keep Time", [time[0]]), move: t("Kiv Reschedule Move Time", [time[1]]) };
   return { keep: t("Kiv Reschedule Keep", [named[0]]), move: t("Kiv Reschedule Move", [named[1]]) };
