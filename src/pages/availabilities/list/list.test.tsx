@@ -60,6 +60,15 @@ const times = () => screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map
 /** With a pointer, which only opens the row where a time is half out of sight. */
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }), { detail: 1 });
 
+test.each<[string, object, string[]]>([
+  ["is told", { minTime: "540" }, ["Only times between 09:00 and 24:00."]],
+  ["is none for the whole day", { minTime: "0", maxTime: "1440" }, []],
+  ["that a link writes in another way takes no free time off the page", { minTime: "9:00", start_date: "soon" }, []],
+])("a limit of the list %s", async (_, limits, told) => {
+  await open({ slots: day(2), query: { activityid: "12", ...limits } });
+  expect([times().length, screen.queryAllByText(/^Only/).map(({ textContent }) => textContent)]).toEqual([2, told]);
+});
+
 test("on a wide screen the sixth time opens the row, and only then can be chosen", async () => {
   const { next, requests } = await open({ slots: [...day(7), ...day(2, "2026-03-03")] });
   expect(screen.getAllByRole("group").map((column) => within(column).queryAllByRole("button").length)).toEqual([

@@ -6,17 +6,22 @@ import { formatTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isBefore, isRescheduling, useAvailabilities } from "../../../visit/store/index.ts";
 
+/** Minutes. */
+const DAY = 1440;
+
 /** What no row of the list tells: a time of day, or a first day, that keeps other free times out of it. */
 export function SearchLimits() {
   const KIV = useKiv();
   const { minTime, maxTime, start_date } = useAvailabilities((state) => state.querystring);
   const isMoving = useAvailabilities(isRescheduling);
   if (isMoving) return null;
-  const clock = (minutes: unknown) => formatClockTime(KIV, formatTime(Number(minutes)));
-  const isTimed = !empty(minTime) || !empty(maxTime);
+  const clock = (minutes: number) => formatClockTime(KIV, formatTime(minutes));
+  const [from, to] = [empty(minTime) ? 0 : Number(minTime), empty(maxTime) ? DAY : Number(maxTime)];
+  // The whole day is no limit, and a link may say something else than minutes.
+  const isTimed = from >= 0 && from <= to && (from > 0 || to < DAY);
   const isLater = !empty(start_date) && isBefore(KIV, formatTodayInstanceDate(KIV), String(start_date));
   const limits = [
-    isTimed && t("Kiv Only Between", [clock(minTime || 0), clock(maxTime || 1440)]),
+    isTimed && t("Kiv Only Between", [clock(from), clock(to)]),
     isLater && t("Kiv Only From", [formatWeekdayDayMonth(KIV, String(start_date))]),
   ].filter(Boolean);
   return limits.length > 0 && <div className="qv-search-titles__limits">{limits.join(" ")}</div>;
