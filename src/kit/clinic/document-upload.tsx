@@ -47,8 +47,10 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
     filename: props.filename,
   });
   const id = useId();
-  const UploadDialogs = useLatePart(uploadDialogs, upload.status !== "STATUS_START");
   const isAttached = ["STATUS_POLICY_ACCEPTED", "STATUS_POLICY_DELETE_FILE"].includes(upload.status);
+  const isChosen = upload.status !== "STATUS_START" && !isAttached;
+  // Whose line has failed chooses the file again.
+  const UploadDialogs = useLatePart(uploadDialogs, isChosen, upload.reset);
   return (
     <UiFlexBox gap="small">
       <div id={id}>
