@@ -122,6 +122,7 @@ const NOT_FOR_STAFF = [
   "KIV Forgot User Not Retrieved",
   "KIV Max Attempts Description Two",
   "KIV User Blocked Description Two",
+  "Kiv Card Needed",
   "Kiv Code Receiver Gone",
   "Kiv Forgot Contact Changed",
   "Kiv Pay By Phone",

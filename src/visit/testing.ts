@@ -63,6 +63,7 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
     log: () => {},
     getDbName: () => "demo",
     isAdminLoggedIn: () => false,
+    isOneTimeUser: () => false,
     isLoggedIn: () => true,
     isFromKEZ111: () => false,
     isSearchEntitiesVisible: () => true,

@@ -294,7 +294,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (question && !(await question.mayLoseWords(KIV, unsaved))) return false;
       if (KIV.getLoginData()) {
         KIV.TM.blockLoading();
-        await (await loadSignInAnew()).stopSigningInAnew(KIV);
+        await (await loadSignInAnew().catch(KIV.log))?.stopSigningInAnew(KIV);
       }
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();

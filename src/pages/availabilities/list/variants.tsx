@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { UiSpinner } from "../../../kit/index.ts";
+import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { latePart } from "../../../kit/late-part.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
 import { DEFAULT_VIEW, operatorDays, solutionRows, useAvailabilities, weekRows } from "../../../visit/store/index.ts";
@@ -60,7 +60,15 @@ const Tips = () =>
     </>
   );
 
+const cardNotice = latePart<object>(async () => (await import("../banners/card-notice.tsx")).CardNotice);
+
+function LateCardNotice() {
+  const CardNotice = useLatePart(cardNotice, true);
+  return CardNotice && <CardNotice />;
+}
+
 export function PatientSlotList() {
+  const KIV = useKiv();
   const data = useAvailabilities(weekRows);
   const header = useHeader();
   const WeekTable = useMobileForm() ? MobileWeekTable : DesktopWeekTable;
@@ -72,6 +80,7 @@ export function PatientSlotList() {
       <AvailabilitiesFeedbackSurvey />
       <WayBackToSearch />
       <SlotConflictWarning />
+      {KIV.isOneTimeUser() && <LateCardNotice />}
       <Tips />
       <InsuranceComparisonSwitch />
       <DeferredRequestBanner />
