@@ -97,6 +97,10 @@ export class TwoFactor extends AccessForm {
 export class OTPVerification extends AccessForm {
   override template = "dossier-otp-verification";
 
+  override data() {
+    return { relative: relativeName(this.KIV, this.userid) };
+  }
+
   override events() {
     return {
       ...super.events(),
@@ -127,6 +131,10 @@ export class OTPVerification extends AccessForm {
 
 export class SubSession extends AccessForm {
   override template = "dossier-auth-subsession";
+
+  override data() {
+    return { relative: relativeName(this.KIV, this.userid) };
+  }
 
   override onShow(): void {
     super.onShow();
