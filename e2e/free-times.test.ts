@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { givenAway } from "../platform/resources/schedule.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const run = journeys();
 
@@ -59,7 +59,14 @@ test.each(sizes)("on %s both insurances stand side by side, and a day of either 
   const compared = hook(page, "comparison-compared-slot");
   await compared.first().waitFor();
   await expectNoBarriers(page);
-  await compared.nth(2).getByRole("button", { name: "Select" }).click();
+  const isChoiceSeen = () => isSeen(compared.first().getByRole("button", { name: "Choose" }));
+  expect(await isChoiceSeen()).toBe(true);
+  await page.goBack();
+  await hook(page, "availabilities-slot-btn").first().waitFor();
+  await page.goForward();
+  await compared.first().waitFor();
+  expect(await isChoiceSeen()).toBe(true);
+  await compared.nth(2).getByRole("button", { name: "Choose" }).click();
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
   const summary = hook(page, "summary-info-container");

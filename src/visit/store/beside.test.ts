@@ -41,6 +41,15 @@ test("the comparison never holds the list up, and is offered only when there is 
   run(store.nextWeek);
   await next().answer(found([slotAt("2026-03-16 09:00")], { additional_data: other }));
   expect(next).toThrow();
+
+  // Side by side, both begin with their first free time.
+  run(store.initComparedSlot);
+  const first = next();
+  expect(first.query).toMatchObject({ insuranceid: "6", start_date: "09/03/2026" });
+  await first.answer(found([slotAt("2026-03-09 09:00")]));
+  const { currentData, comparedData } = state().comparedSlots;
+  expect([currentData, comparedData].map(([one]) => one?.startDate)).toEqual(["09/03/2026", "02/03/2026"]);
+  expect(next).toThrow();
 });
 
 test.each([

@@ -45,28 +45,6 @@ export const followStep =
     if (isWanted !== isShown) dispatch(isWanted ? setComparedView(KIV) : setView(KIV, DEFAULT_VIEW));
   };
 
-/** Fills both columns with what the two searches have found. */
-export const initComparedSlot =
-  (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
-    const state = getState();
-    const { availabilities: own, comparedAvailabilities: other } = state;
-    const [ownSlots, otherSlots] = [own, other].map(({ rawResponse }) => rawResponse.flatMap(slotsOf));
-    dispatch(
-      changeComparedSlots({
-        currentData: groupForComparison(KIV, ownSlots ?? []),
-        comparedData: groupForComparison(KIV, otherSlots ?? []),
-        header: {
-          ...comparedTimes(KIV, state),
-          currentInsuranceName: insuranceTitleOf(KIV, ownSlots?.[0]) || String(state.querystring.insurance_title ?? ""),
-          comparedInsuranceName: insuranceTitleOf(KIV, otherSlots?.[0]),
-        },
-        isFetching: false,
-        next: { current: nextWeekOf(KIV, own).start_date, compared: nextWeekOf(KIV, other).start_date },
-      }),
-    );
-  };
-
 interface Column {
   groups: readonly ComparedGroup[];
   next: string | undefined;
@@ -83,6 +61,38 @@ async function nextGroups(KIV: Kiv, { searchParams }: SearchResultSlice, column:
   const more = nextWeekOf(KIV, { pageCounter: 1, startDatePages: found ? { 1: found } : {} }).start_date;
   return { groups: [...groups, ...groupForComparison(KIV, slots)], next: more };
 }
+
+/** A column begins with the first free time, as its heading does, also where the list has gone on to later weeks. */
+async function firstGroups(KIV: Kiv, search: SearchResultSlice): Promise<Column> {
+  const { pageCounter, rawResponse, startDatePages } = search;
+  const first = pageCounter > 1 && (await nextGroups(KIV, search, { groups: [], next: startDatePages[1] }));
+  if (first && first.groups.length > 0) return first;
+  return { groups: groupForComparison(KIV, rawResponse.flatMap(slotsOf)), next: nextWeekOf(KIV, search).start_date };
+}
+
+/** Fills both columns with what the two searches have found. */
+export const initComparedSlot =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const state = getState();
+    const { availabilities: own, comparedAvailabilities: other } = state;
+    const [ownSlots, otherSlots] = [own, other].map(({ rawResponse }) => rawResponse.flatMap(slotsOf));
+    const header = {
+      ...comparedTimes(KIV, state),
+      currentInsuranceName: insuranceTitleOf(KIV, ownSlots?.[0]) || String(state.querystring.insurance_title ?? ""),
+      comparedInsuranceName: insuranceTitleOf(KIV, otherSlots?.[0]),
+    };
+    dispatch(changeComparedSlots({ currentData: [], comparedData: [], header, isFetching: true }));
+    const [current, compared] = await Promise.all([firstGroups(KIV, own), firstGroups(KIV, other)]);
+    dispatch(
+      changeComparedSlots({
+        currentData: current.groups,
+        comparedData: compared.groups,
+        isFetching: false,
+        next: { current: current.next, compared: compared.next },
+      }),
+    );
+  };
 
 /** Adds the next week of each insurance that has one. */
 export const fetchNextComparedSlots =

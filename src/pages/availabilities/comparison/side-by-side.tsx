@@ -37,14 +37,14 @@ function useHiddenBanners(): void {
 }
 
 /** On phones each column scrolls by itself, as high as the window leaves room for it. */
-function useColumnHeight() {
+function useColumnHeight(isEmpty: boolean) {
   const columns = useRef<HTMLDivElement>(null);
   const [height, setHeight] = useState<number>();
   const isMobile = useMobileForm();
   useLayoutEffect(() => {
     const room = document.getElementById("main-wrapper-content-region")?.offsetHeight ?? window.innerHeight;
-    if (isMobile && columns.current) setHeight(Math.max(room - columns.current.offsetTop, MIN_HEIGHT));
-  }, [isMobile]);
+    if (isMobile && !isEmpty && columns.current) setHeight(Math.max(room - columns.current.offsetTop, MIN_HEIGHT));
+  }, [isMobile, isEmpty]);
   return { columns, height: isMobile ? height : undefined };
 }
 
@@ -82,14 +82,15 @@ function Column({ groups, isCompared }: { groups: readonly ComparedGroup[]; isCo
 
 /** Both insurances' next free times, side by side. */
 export function InsuranceComparisonSideBySide() {
-  const { currentData, comparedData, header } = useAvailabilities((state) => state.comparedSlots);
-  const isLoading = useAvailabilities((state) => state.isSearching);
+  const { currentData, comparedData, header, isFetching } = useAvailabilities((state) => state.comparedSlots);
+  const isEmpty = currentData.length + comparedData.length === 0;
+  const isLoading = useAvailabilities((state) => state.isSearching) || (isFetching && isEmpty);
   const { typologyTitle, activityTitle } = useAvailabilities((state) => state.slots.header);
   const init = useStoreAction(initComparedSlot);
   const goBack = useStoreAction(handleBackButton);
   useHiddenBanners();
-  useEffect(() => init(), [init]);
-  const { columns, height } = useColumnHeight();
+  useEffect(() => void init(), [init]);
+  const { columns, height } = useColumnHeight(isEmpty);
   const isFromToday = header.isInitDayToday ?? true;
   const sides = [
     {
@@ -111,7 +112,7 @@ export function InsuranceComparisonSideBySide() {
     <div data-e2eid="availabilities-insurance-comparison-sidebyside">
       <WayBack onClick={() => goBack()}>{t("Search Again")}</WayBack>
       {isLoading && <SvgSpinner size="large" />}
-      {currentData.length + comparedData.length > 0 && (
+      {!isEmpty && (
         <>
           <AvailabilitiesFeedbackSurvey />
           <section className="qv-columns qv-js-open-dialog-feedback-availabilities">
