@@ -3,6 +3,7 @@ import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
+import { holdersOfContact } from "./likeness.ts";
 import { findToken, tokenReason } from "./tokens-store.ts";
 
 const secondsBetweenCodes = 20;
@@ -32,7 +33,16 @@ export const contactCodes: Endpoint[] = [
         "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND",
       );
     }
-    if (corrected) person[corrected.includes("@") ? "email" : "phone"] = corrected;
+    if (corrected) {
+      const field = corrected.includes("@") ? "email" : "phone";
+      if (holdersOfContact(call.clinic, { [field]: corrected }, person.id).length) {
+        throw refusal(
+          "Somebody else already uses this telephone number, email address or document.",
+          "VELQUIN_USER_DUPLICATE",
+        );
+      }
+      person[field] = corrected;
+    }
     const receiver = sendContactCode(call.clinic, person);
     return ok({ receiver: corrected || receiver });
   }),
