@@ -413,8 +413,13 @@ test("a patient who was chosen in place of another stays chosen on the way back"
   await page.getByText("found for “Salus Mutua”").waitFor();
   await page.goBack();
   await page.locator(".qv-staff-booked-for").getByText("born 14/02/1983").waitFor();
-  await times(page).nth(2).click();
+  await times(page).nth(60).click();
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
+  await page.reload();
+  await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
+  await page.goBack();
+  // The list stands where it was left, though its code has to come anew.
+  await expect.poll(() => isSeen(times(page).nth(60))).toBe(true);
 });
 
 test("data that were being entered when the session ended are saved after the sign-in, and the patient stands there", async () => {

@@ -1,4 +1,4 @@
-import { type ComponentType, useContext, useEffect, useState } from "react";
+import { useContext, useEffect, useState } from "react";
 import { t } from "../phrases/translator.ts";
 import { KivContext } from "./kiv-context.ts";
 import { type LatePart, loadWhenIdle } from "./late-part.ts";
@@ -6,17 +6,19 @@ import { type LatePart, loadWhenIdle } from "./late-part.ts";
 /** After this time the page has what it needs first, and the line is free. */
 const QUIET = 3000;
 
-function loadAhead<Props>({ current, load }: LatePart<Props>): () => void {
+type AnyPart = Pick<LatePart<never>, "load"> & { current?: unknown };
+
+function loadAhead({ current, load }: AnyPart): () => void {
   const timer = current ? undefined : setTimeout(loadWhenIdle, QUIET, load);
   return () => clearTimeout(timer);
 }
 
 /** The part's component, as soon as there is one. Where it is wanted and cannot be had, the person is told. */
-export function useLatePart<Props>(
-  part: LatePart<Props>,
+export function useLatePart<Part extends AnyPart>(
+  part: Part,
   isWanted: boolean,
   onFailure?: () => void,
-): ComponentType<Props> | undefined {
+): Part["current"] {
   const KIV = useContext(KivContext);
   const [, draw] = useState(0);
   useEffect(() => loadAhead(part), [part]);
@@ -35,6 +37,6 @@ export function useLatePart<Props>(
     return () => {
       isHere = false;
     };
-  }, [isWanted]);
+  }, [part, isWanted]);
   return part.current;
 }

@@ -22,8 +22,10 @@ import {
   MultipleSolutionList,
   OperatorRescheduleSlotList,
   OperatorSlotList,
+  operatorDayList,
   PatientRescheduleSlotList,
   PatientSlotList,
+  solutionCard,
 } from "./variants.tsx";
 import "./list.css";
 
@@ -44,6 +46,16 @@ function useVariant(): ComponentType {
   if (isMultiple) return MultipleSolutionList;
   if (KIV.isAdminLoggedIn()) return isMoving ? OperatorRescheduleSlotList : OperatorSlotList;
   return isMoving ? PatientRescheduleSlotList : PatientSlotList;
+}
+
+const atHand = { current: true, load: async () => {} };
+
+/** It comes beside the search: the list is drawn once, and whoever comes back finds it where it stood. */
+function useHasCode(): boolean {
+  const isStaff = useKiv().isAdminLoggedIn();
+  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  const ofDays = isStaff ? operatorDayList : atHand;
+  return Boolean(useLatePart(isMultiple ? solutionCard : ofDays, true));
 }
 
 /** The header leads back, and the phone's lower bar gives its room to the list. */
@@ -105,7 +117,8 @@ function useFreshTimes(): void {
 export function AvailabilitiesPage() {
   const KIV = useKiv();
   const Variant = useVariant();
-  const isLoading = useAvailabilities((state) => state.isSearching);
+  const isSearching = useAvailabilities((state) => state.isSearching);
+  const isLoading = !useHasCode() || isSearching;
   useHeaderWithBack();
   useStepsOfHistory();
   useFreshTimes();

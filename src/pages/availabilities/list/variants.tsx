@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { UiSpinner, useKiv } from "../../../kit/index.ts";
+import { useKiv } from "../../../kit/index.ts";
 import { latePart } from "../../../kit/late-part.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
 import { DEFAULT_VIEW, operatorDays, solutionRows, useAvailabilities, weekRows } from "../../../visit/store/index.ts";
@@ -119,12 +119,12 @@ export function PatientRescheduleSlotList() {
 }
 
 /** Patients have no use for its code. */
-const operatorDayList = latePart(async () => (await import("../week/operator-days.tsx")).OperatorDayList);
+export const operatorDayList = latePart(async () => (await import("../week/operator-days.tsx")).OperatorDayList);
 
 function OperatorDays() {
   const data = useAvailabilities(operatorDays);
-  const OperatorDayList = useLatePart(operatorDayList, true);
-  return OperatorDayList ? <OperatorDayList data={data} /> : <UiSpinner />;
+  const { current: OperatorDayList } = operatorDayList;
+  return OperatorDayList && <OperatorDayList data={data} />;
 }
 
 export function OperatorSlotList() {
@@ -164,11 +164,11 @@ export function OperatorRescheduleSlotList() {
 }
 
 /** Few look for several appointments at once. */
-const solutionCard = latePart(async () => (await import("../week/solution-card.tsx")).MultipleSolutionCard);
+export const solutionCard = latePart(async () => (await import("../week/solution-card.tsx")).MultipleSolutionCard);
 
 export function MultipleSolutionList() {
   const solutions = useAvailabilities(solutionRows);
-  const MultipleSolutionCard = useLatePart(solutionCard, true);
+  const { current: MultipleSolutionCard } = solutionCard;
   return (
     <>
       <RetryDialog />
@@ -183,11 +183,8 @@ export function MultipleSolutionList() {
         </div>
         <SearchLimits />
         <ListContainer e2eid="availabilities-container">
-          {MultipleSolutionCard ? (
-            solutions.map((solution) => <MultipleSolutionCard key={solution.solutionid} solution={solution} />)
-          ) : (
-            <UiSpinner />
-          )}
+          {MultipleSolutionCard &&
+            solutions.map((solution) => <MultipleSolutionCard key={solution.solutionid} solution={solution} />)}
         </ListContainer>
         <WeekNavigationButtons />
         <BackToDefaultViewButton />

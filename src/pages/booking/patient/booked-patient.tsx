@@ -1,7 +1,8 @@
 import type { PatientSearchRow } from "../../../kit/clinic/patient-search.ts";
-import { UiSpinner } from "../../../kit/index.ts";
+import { UiSpinner, UiTitledSection } from "../../../kit/index.ts";
 import { latePart } from "../../../kit/late-part.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
+import { t } from "../../../phrases/translator.ts";
 import { fullName } from "../../../records/user-fields.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -31,5 +32,10 @@ const operatorPatient = latePart<object>(async () => (await import("./operator-p
 /** For whom staff book. Patients have no use for its code. */
 export function OperatorPatientSection() {
   const Section = useLatePart(operatorPatient, true);
-  return Section ? <Section /> : <UiSpinner />;
+  if (Section) return <Section />;
+  return (
+    <UiTitledSection title={t("Kiv Book For")}>
+      <UiSpinner />
+    </UiTitledSection>
+  );
 }

@@ -1,7 +1,6 @@
 import { showCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { isPatientMissing } from "../../../kit/clinic/patient-search.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { deadlineToBook, inTime } from "../../../records/payment-deadline.ts";
@@ -42,7 +41,7 @@ function ButtonForPayment() {
       empty(bookingData.userid) ||
       coupon.isLoading ||
       searchPatient.patient.status === ApiStatus.pending ||
-      isPatientMissing(searchPatient),
+      (KIV.isAdminLoggedIn() && !searchPatient.selectedUser),
   );
   const label = useAvailabilities((state) => labelFor(KIV, state));
   const send = useStoreAction(book);

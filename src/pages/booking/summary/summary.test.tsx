@@ -115,6 +115,8 @@ it("books for nobody in the place of a relative who was removed on another devic
 
 it("lets staff book only once the patient stands there", async () => {
   const { store } = await open([slot()], {}, { isAdminLoggedIn: () => true });
+  // Not even asked for yet: the code that does so may still be on its way.
+  expect(hook("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
   act(() => void store.dispatch({ type: getPatient.pending.type, meta: { requestId: "late" } }));
   expect(hook("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
   const anna = { firstRow: "Anna", secondRow: "", memberid: "5", raw: { memberid: "5" } };
