@@ -239,6 +239,9 @@ test.each(["a coupon", "a relative's profile", "the booking"])("an exception to 
   await page.getByText("I use a wheelchair").waitFor();
   await bookButton(page).waitFor();
   if (what !== "a coupon") return;
+  // The field takes the focus, and what is said above it stays in sight.
+  await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
+  expect((await page.getByRole("alert").boundingBox())?.y).toBeGreaterThan(0);
   // Another try that succeeds leaves nothing said of the first.
   await hook(page, "coupon-redeem").click();
   await hook(page, "coupon-remove-icon").waitFor();

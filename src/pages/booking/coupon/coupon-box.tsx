@@ -39,7 +39,7 @@ function CouponInput() {
     if (isDisabled) return;
     await redeem(code.trim());
     // The button that was pressed can take no focus now; some browsers leave it there.
-    if (isFocusFree() || document.activeElement?.matches(":disabled")) field.current?.focus();
+    if (isFocusFree() || document.activeElement?.matches(":disabled")) field.current?.focus({ preventScroll: true });
   };
   return (
     <form className="qv-coupon__row" onSubmit={(event) => void submit(event)}>
