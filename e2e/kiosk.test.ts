@@ -456,10 +456,12 @@ test("on a kiosk a payment in advance that reaches the clinic late is being conf
   const page = await bookPrepaid();
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByLabel("Card number").fill("4000 0000 0000 0008");
+  // Nor is whoever has paid told to do so while the clinic is being asked.
+  run.platform.control({ delay: 1000 });
   await page.getByRole("button", { name: /^Pay €/ }).click();
-  await page.getByText("Your payment is being confirmed").waitFor();
+  await page.getByText("We have your booking").waitFor();
   expect(await page.getByText(/not paid|will be cancelled/).count()).toBe(0);
-  run.platform.control({ advance: 60 });
+  run.platform.control({ delay: 0, advance: 60 });
   await page.getByText("Your appointment is booked.").waitFor();
 });
 

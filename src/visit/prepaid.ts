@@ -43,6 +43,10 @@ interface PrepaidNow {
   deadline?: string;
 }
 
+/** Whether this device knows that the patient has paid, or begun to. */
+export const isPrepaidBegun = (KIV: Kiv, ids: Id[]): boolean =>
+  ids.every((id) => findUnderWay(KIV, paymentKey("reservation", id)) !== undefined);
+
 /** What has become of the payments, however the patient has left them. */
 export async function lookUpPrepaid(KIV: Kiv, { ids, isChosen }: Prepaid): Promise<PrepaidNow> {
   const answers = await Promise.all(ids.map((id) => readReservation(KIV, id)));
@@ -55,10 +59,9 @@ export async function lookUpPrepaid(KIV: Kiv, { ids, isChosen }: Prepaid): Promi
   const isDue = (one: (typeof found)[number]) => one && isAsked(one) && !isFree(onlinePrice(one)) && isPaymentOpen(one);
   if (found.some((one) => one && isReservationCancelled(one))) return { payment: "cancelled" };
   const due = ids.filter((_, place) => isDue(found[place]));
-  const isBegun = (id: Id) => findUnderWay(KIV, paymentKey("reservation", id)) !== undefined;
   if (due.length === 0) return { payment: found.every(Boolean) ? "paid" : "unknown" };
   return {
-    payment: due.every(isBegun) ? "begun" : "unpaid",
+    payment: isPrepaidBegun(KIV, due) ? "begun" : "unpaid",
     deadline: deadlineOf(KIV, ...found.flatMap((one) => one ?? [])),
   };
 }

@@ -19,7 +19,13 @@ import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { makeRoomIn } from "../../../shell/next-on-kiosk.ts";
 import { pause } from "../../../utilities/pending.ts";
-import { findPrepaid, lookUpPrepaid, type PaymentOutcome, type Prepaid } from "../../../visit/prepaid.ts";
+import {
+  findPrepaid,
+  isPrepaidBegun,
+  lookUpPrepaid,
+  type PaymentOutcome,
+  type Prepaid,
+} from "../../../visit/prepaid.ts";
 import "./availabilities-kiosk.hbs";
 import "./kiosk.css";
 
@@ -62,7 +68,10 @@ class KioskLanding extends View {
   override data() {
     const booked = this.KIV.localStorage.get("last_reservation_added");
     const isToConfirm = !this.prepaid && booked !== undefined && isReservationToApprove(booked);
-    const isOpen = this.payment === "unpaid" || this.payment === "unknown";
+    // Whoever has just paid is not told to, however long the clinic's answer takes.
+    const isBegun = this.payment === "unknown" && this.prepaid && isPrepaidBegun(this.KIV, this.prepaid.ids);
+    const payment = isBegun ? "begun" : this.payment;
+    const isOpen = payment === "unpaid" || payment === "unknown";
     return {
       visits: this.visits.map((visit) => visitTexts(this.KIV, visit)),
       isRequest: this.isRequest,
@@ -75,7 +84,7 @@ class KioskLanding extends View {
         cancelled: t("Kiosk Cancelled"),
         unknown: t("Kiosk Reserved"),
         closed: "",
-      }[this.payment],
+      }[payment],
       advice: [
         isToConfirm && t("Kiosk To Be Confirmed"),
         this.payment === "unpaid" && t(this.KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
