@@ -419,7 +419,11 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   await app.pass(1145);
   await warning.first().waitFor();
   await expectNoBarriers(page);
+  // Time that passes before the platform has heard of it would end its own session.
+  const extension = () => page.waitForResponse(/users\/\d+\/sessions/);
+  let isExtended = extension();
   await note.pressSequentially("a lot");
+  await isExtended;
   await app.pass(6);
   await warning.first().waitFor({ state: "detached" });
   await app.pass(64);
@@ -427,7 +431,9 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   await page.getByRole("button", { name: "Save", exact: true }).click();
 
   await app.pass(1080);
+  isExtended = extension();
   await warning.getByRole("button", { name: "Keep me signed in" }).click();
+  await isExtended;
   await app.pass(70);
   await hook(page, "summary-book-btn").click();
   await page.getByText("To book for somebody else, sign out first").waitFor();
