@@ -126,6 +126,21 @@ test("who called is asked for at the end only, and the next caller has nothing o
   expect(answered()).toEqual(["lead_id=77"]);
 });
 
+test("nobody is asked again once the clinic has been asked to arrange it", async () => {
+  app.platform.control({ newSearch: true });
+  const page = await app.open("?booking_requestid=demo-request&activityid=704#login");
+  await app.signIn(page, "operator");
+  await page.getByRole("link", { name: "Book a visit" }).click();
+  await question(page).getByRole("button", { name: /^Yes/ }).click();
+  await button(page, /^Ask the clinic/).click();
+  await page.getByLabel("Find a patient").fill("Petra Lenz");
+  await page.locator(".ui-search__result").first().click();
+  await button(page, "Send the request").click();
+  await page.getByText("The request has been sent.").waitFor();
+  await newAppointment(page, "Anna Rinaldi");
+  expect(asked(page).size).toBe(0);
+});
+
 test("the clinic's system opens the app for one patient after the other in the same window", async () => {
   const page = await app.open("?userid=1001#login");
   await app.signIn(page, "operator");

@@ -7,6 +7,7 @@ import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { documentUploadBody } from "../../../kit/clinic/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
+import { noteRequestedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
@@ -146,6 +147,7 @@ export const bookDeferred =
       forgetAnswers(KIV, { activityid: request.activityid, requestedFor: person.id });
     };
     forget();
+    noteRequestedFor(KIV, person.id);
     const patient = KIV.isAdminLoggedIn() ? person.name : undefined;
     const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id, patient });
     const outcome = await untilSent(sending, () => keepRequest(KIV, getState(), ownerid), forget);
