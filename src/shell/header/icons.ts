@@ -54,4 +54,4 @@ expectIcons([
   "user-md-chat",
   "users",
 ]);
-loadWhenIdle(() => import("./rare-icons.ts"));
+setTimeout(loadWhenIdle, 3000, () => import("./rare-icons.ts"));
