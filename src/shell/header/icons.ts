@@ -18,7 +18,6 @@ import {
   faStethoscope,
   faUser,
 } from "@fortawesome/free-solid-svg-icons";
-import { loadWhenIdle } from "../../kit/late-part.ts";
 import { expectIcons, registerIcons } from "../icons.ts";
 
 /** What the menus draw, and so what a clinic can choose from for its bottom bar. */
@@ -43,7 +42,7 @@ registerIcons({
   "user-circle": faCircleUser,
 });
 
-// In few menus, or behind a tap: they come once the page has what it needs first.
+// In few menus of phones, or behind a tap: they come with the side menu.
 expectIcons([
   "arrow-circle-down",
   "comments-alt",
@@ -54,4 +53,3 @@ expectIcons([
   "user-md-chat",
   "users",
 ]);
-setTimeout(loadWhenIdle, 3000, () => import("./rare-icons.ts"));

@@ -89,6 +89,7 @@ export class MobileBars extends View {
   /** Its code comes once the first page is there, or with the tap when that is earlier. */
   private loadSideMenu(): void {
     const { KIV, store, actions } = this;
+    void import("./rare-icons.ts").catch(KIV.log);
     this.sideMenuCode ??= KIV.retryLoad(() => import("./side-menu.ts")).then(
       ({ SideMenu }) => {
         if (this.isDestroyed) return;

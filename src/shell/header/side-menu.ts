@@ -9,7 +9,6 @@ import { menuEntries } from "./menu-entries.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 import { getMobileMenus } from "./mobile-menus.ts";
 import { redraw } from "./redraw.ts";
-import "./rare-icons.ts";
 import sideMenu from "./side-menu.hbs";
 import type { HeaderStore } from "./state.ts";
 import { userSummary } from "./user-summary.ts";
