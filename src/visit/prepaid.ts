@@ -11,6 +11,7 @@ import {
   isPaymentOpen,
   isReservationCancelled,
   isReservationPaymentDisabled,
+  isReservationToApprove,
 } from "../records/reservation-status.ts";
 import { findUnderWay, paymentKey } from "../services/payments-under-way.ts";
 
@@ -41,6 +42,8 @@ interface PrepaidNow {
   payment: PaymentOutcome;
   /** Until when the clinic waits for what is still to be paid. */
   deadline?: string;
+  /** Nothing is to be paid in advance any more, and the clinic has yet to say yes. */
+  isToConfirm?: boolean;
 }
 
 /** Whether this device knows that the patient has paid, or begun to. */
@@ -59,7 +62,10 @@ export async function lookUpPrepaid(KIV: Kiv, { ids, isChosen }: Prepaid): Promi
   const isDue = (one: (typeof found)[number]) => one && isAsked(one) && !isFree(onlinePrice(one)) && isPaymentOpen(one);
   if (found.some((one) => one && isReservationCancelled(one))) return { payment: "cancelled" };
   const due = ids.filter((_, place) => isDue(found[place]));
-  if (due.length === 0) return { payment: found.every(Boolean) ? "paid" : "unknown" };
+  if (due.length === 0) {
+    const isToConfirm = found.some((one) => one && isReservationToApprove(one));
+    return { payment: found.every(Boolean) ? "paid" : "unknown", isToConfirm };
+  }
   return {
     payment: isPrepaidBegun(KIV, due) ? "begun" : "unpaid",
     deadline: deadlineOf(KIV, ...found.flatMap((one) => one ?? [])),

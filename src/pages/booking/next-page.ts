@@ -48,9 +48,10 @@ export async function bookedBeforeAlert(KIV: Kiv, { resids, whom }: Booked): Pro
 }
 
 async function wordOnBooked(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
-  const { payment, deadline } = await lookUpPrepaid(KIV, { ids });
+  const { payment, deadline, isToConfirm } = await lookUpPrepaid(KIV, { ids });
   if (payment === "cancelled") return undefined;
   if (payment === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
+  if (isToConfirm) return { type: "warning", msg: t("Kiv Booking Found Unconfirmed") };
   if (payment !== "unpaid") {
     return { type: "success", msg: t(ids.length > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") };
   }
