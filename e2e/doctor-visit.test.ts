@@ -326,7 +326,7 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   await page.waitForURL(/#search/);
   const wanted = `activityid=102&resourceid=301&userid=${visit.userid}&start_date=02/03/2026`;
   await page.evaluate((query) => window.location.assign(`#availabilities/query/${encodeURIComponent(query)}`), wanted);
-  await page.getByText("Monday 2 March").waitFor();
+  await page.getByRole("heading", { name: "Monday 2 March" }).waitFor();
   await hook(page, "availabilities-slot-btn").first().click();
   await hook(page, "summary-book-btn").click();
   await page.getByText("Monday 2 March, 09:00").waitFor();
