@@ -79,7 +79,8 @@ describe("a change of a person whose answer was lost", () => {
   afterEach(() => void vi.useRealTimers());
 
   async function change(name: string, data: object) {
-    const { KIV, signIn } = sessionKiv();
+    // An invitation shows in the record where contacts are confirmed.
+    const { KIV, signIn } = sessionKiv({ settings: { validation_required: 0 } });
     signIn({ parents: { 8: "Leo Neri" } });
     const lost = { result: "ERROR", exception: "NO_ANSWER" };
     KIV.ajaxRest = (async () => (record ? { result: "OK", return: record } : lost)) as typeof KIV.ajaxRest;
