@@ -80,7 +80,7 @@ describe("a change of a person whose answer was lost", () => {
 
   async function change(name: string, data: object) {
     // An invitation shows in the record where contacts are confirmed.
-    const { KIV, signIn } = sessionKiv({ settings: { validation_required: 0 } });
+    const { KIV, signIn } = sessionKiv({ settings: { validation_required: name === "acceptedInvitation" ? 0 : -1 } });
     signIn({ parents: { 8: "Leo Neri" } });
     const lost = { result: "ERROR", exception: "NO_ANSWER" };
     KIV.ajaxRest = (async () => (record ? { result: "OK", return: record } : lost)) as typeof KIV.ajaxRest;
