@@ -1,4 +1,5 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
+import { useEffect } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { KivProvider } from "./kiv-context.ts";
@@ -36,4 +37,21 @@ test("a part that cannot be had is told of, and the next tap tries again", async
   rerender(show(true));
   expect(await screen.findByText("The list")).toBeTruthy();
   expect(alert).toHaveBeenCalledOnce();
+});
+
+test("two that are wanted before their code is there come one after the other, as dialogs must", async () => {
+  const shown: number[] = [];
+  part = latePart(async () => () => {
+    useEffect(() => void shown.push(screen.getAllByText("A dialog").length), []);
+    return <p>A dialog</p>;
+  });
+  const KIV = fakeKiv({ retryLoad: (again: () => Promise<void>) => again() });
+  render(
+    <KivProvider value={KIV}>
+      <Control open />
+      <Control open />
+    </KivProvider>,
+  );
+  await act(async () => {});
+  expect(shown).toEqual([1, 2]);
 });

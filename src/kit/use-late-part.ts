@@ -1,4 +1,5 @@
 import { useContext, useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { t } from "../phrases/translator.ts";
 import { KivContext } from "./kiv-context.ts";
 import { type LatePart, loadWhenIdle } from "./late-part.ts";
@@ -27,7 +28,8 @@ export function useLatePart<Part extends AnyPart>(
     if (!isWanted || part.current) return;
     let isHere = true;
     (KIV ? KIV.retryLoad(part.load) : part.load()).then(
-      () => isHere && draw((times) => times + 1),
+      // One after the other: two dialogs that came at once would each take the other out of use.
+      () => isHere && flushSync(() => draw((times) => times + 1)),
       () => {
         if (!isHere) return;
         KIV?.execute("KIV:alert:danger", { msg: t("Page Failed Text"), showReloadPage: true });
