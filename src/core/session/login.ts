@@ -263,7 +263,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         reportRefusal(answer, formView, showError);
         return KIV.isLoggedIn() ? false : neverSettles();
       }
-      if (!isRenewal && KIV.getLoginData()) await (await loadSignInAnew()).untilSignedInAnew();
+      if (!isRenewal && KIV.getLoginData()) await (await loadSignInAnew().catch(KIV.log))?.untilSignedInAnew();
       signIn(data, answer, hidden, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
       KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
