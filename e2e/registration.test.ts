@@ -26,6 +26,12 @@ async function fillIn(page: Page, answers: Record<string, string> = {}): Promise
   await page.getByRole("checkbox", { name: "I have read and accept the privacy policy" }).check();
 }
 
+/** Somebody who comes for one visit. */
+async function introduce(page: Page, { name = "Tom", born = "01021980" } = {}): Promise<void> {
+  const answers = { "First name": name, "Last name": "Hill", "Mobile number": "+4915155500", "Date of birth": born };
+  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+}
+
 const confirmContact = async (page: Page) => {
   await page.locator("input[name=vcode]").fill("123456");
   await page.locator("#submit_vcode").click();
@@ -316,13 +322,7 @@ test("somebody who comes from an identity provider adds only what is missing", a
 
 test("who comes for one visit only needs neither password nor account", async () => {
   const page = await app.open("#profile/ot_registration", phone);
-  const answers = {
-    "First name": "Tom",
-    "Last name": "Hill",
-    "Mobile number": "+4915155500",
-    "Date of birth": "01021980",
-  };
-  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  await introduce(page);
   await expectNoBarriers(page);
   await hook(page, "privacy-checkbox").check();
   // The clinic has the record, and its answer never comes.
@@ -345,13 +345,7 @@ test("on a phone who comes for one visit chooses the language, corrects whom it 
   await page.getByRole("button", { name: "Lingua" }).click();
   await hook(page, "language-menu-en").click();
   const comeAs = async (name: string) => {
-    const answers = {
-      "First name": name,
-      "Last name": "Hill",
-      "Mobile number": "+4915155500",
-      "Date of birth": "01021980",
-    };
-    for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+    await introduce(page, { name });
     await hook(page, "privacy-checkbox").check();
     await register(page).click();
   };
@@ -372,13 +366,7 @@ test("on a phone who comes for one visit chooses the language, corrects whom it 
 test("who comes for one visit leaves the card without which it cannot be booked; a parent reads whom to call", async () => {
   const query = encodeURIComponent("activityid=205&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
-  const answers = {
-    "First name": "Tom",
-    "Last name": "Hill",
-    "Mobile number": "+4915155500",
-    "Date of birth": "01022015",
-  };
-  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  await introduce(page, { born: "01022015" });
   await hook(page, "privacy-checkbox").check();
   await register(page).click();
   await page.getByText(/^You can register online from the age of 18\. Please call the clinic \(\+/).waitFor();
@@ -402,13 +390,7 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   app.platform.control({ sessionLimits: { idle: 1200 } });
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`);
-  const answers = {
-    "First name": "Tom",
-    "Last name": "Hill",
-    "Mobile number": "+4915155500",
-    "Date of birth": "01021980",
-  };
-  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  await introduce(page);
   await hook(page, "privacy-checkbox").check();
   await register(page).click();
   await hook(page, "availabilities-slot-btn").first().click();

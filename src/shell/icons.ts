@@ -16,7 +16,7 @@ export function isIconMissing(classes: string): boolean {
 }
 
 /** For icons that come later. */
-export function expectIcons(names: string[]): void {
+export function expectIcons(names: readonly string[]): void {
   for (const name of names) known.add(`qv-icon-${name}`);
 }
 

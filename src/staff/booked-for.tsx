@@ -12,8 +12,9 @@ import { asksPatientFirst } from "./rights.ts";
 const place = new Region("#visit-patient-region");
 
 /**
- * For whom the route's search, prescription or free times are; whom the page's address names counts for every search. A booking and a
- * request name the patient themselves, who can be changed there, and so does a search that asks for the patient first.
+ * For whom the route's search, prescription or free times are; whom the page's address names counts for every search. A
+ * booking and a request name the patient themselves, who can be changed there, and so does a search that asks for the
+ * patient first.
  */
 async function bookedPatient(KIV: Kiv, route: string): Promise<string | undefined> {
   if (

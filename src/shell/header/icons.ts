@@ -42,8 +42,8 @@ registerIcons({
   "user-circle": faCircleUser,
 });
 
-// In few menus of phones, or behind a tap: they come with the side menu.
-expectIcons([
+/** In few menus of phones, or behind a tap: they come with the side menu. */
+const RARE = [
   "arrow-circle-down",
   "comments-alt",
   "map",
@@ -52,4 +52,6 @@ expectIcons([
   "trash-alt",
   "user-md-chat",
   "users",
-]);
+] as const;
+export type RareIcon = (typeof RARE)[number];
+expectIcons(RARE);

@@ -15,6 +15,7 @@ import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus
 import { redraw } from "./redraw.ts";
 import type { SideMenu } from "./side-menu.ts";
 import type { HeaderStore } from "./state.ts";
+import { userSummary } from "./user-summary.ts";
 
 const skeleton = () => `
   <div class="js-back-bar"></div>
@@ -120,8 +121,8 @@ export class MobileBars extends View {
     // Without a menu below, everybody still has to find the way out, and their language.
     const canLeave = this.KIV.isLoggedIn() && (this.isMenuless() || (disabled && hideBottomBar));
     const canSwitch = this.isMenuless() && offersLanguages(this.KIV);
-    const { fname, lname } = this.KIV.getLoggedUserData() ?? {};
-    const actions = barActions({ canLeave, canSwitch, who: [fname, lname].filter(Boolean).join(" ") }).trim();
+    const who = userSummary(this.KIV, this.KIV.getLoggedUserData() ?? {}).name;
+    const actions = barActions({ canLeave, canSwitch, who }).trim();
     const back = this.find(".js-back-bar");
     if (back)
       redraw(back, hasWayBack ? backBar({ title: activePage.title, actions }) : clinicBar(this.clinic(actions)));

@@ -7,8 +7,10 @@ import {
   faTrashCan,
   faUserDoctor,
   faUsers,
+  type IconDefinition,
 } from "@fortawesome/free-solid-svg-icons";
 import { registerIcons } from "../icons.ts";
+import type { RareIcon } from "./icons.ts";
 
 registerIcons({
   "arrow-circle-down": faCircleArrowDown,
@@ -19,4 +21,4 @@ registerIcons({
   "trash-alt": faTrashCan,
   "user-md-chat": faUserDoctor,
   users: faUsers,
-});
+} satisfies Record<RareIcon, IconDefinition>);

@@ -53,16 +53,16 @@ export function signOnEvents(KIV: Kiv, view: View): ViewEvents {
     action(KIV);
   };
   // Came with the form of the insurer's clinics, the only one that has these buttons.
-  const external = (name: keyof typeof import("./external-login.ts")) =>
-    instead(() => void import("./external-login.ts").then((by) => (by[name] as (KIV: Kiv) => void)(KIV), KIV.log));
+  const external = (go: (by: typeof import("./external-login.ts")) => void) =>
+    instead(() => void import("./external-login.ts").then(go, KIV.log));
   return {
     "click .qv-js-loginWithSaml": (_, button) =>
       signOn(KIV, ({ loginWithSaml }) => loginWithSaml(KIV, Number(button.getAttribute("saml-id")))),
     "click .qv-js-loginWithSpid": (_, button) => chooseSpidProvider(KIV, view, button),
     "click .qv-js-spid-button": (_, button) => toSpidProvider(KIV, button),
-    "click #externalLoginBtn": external("externalLogin"),
-    "click #externalRegisterBtn": external("externalRegistration"),
-    "click #externalForgotPwdBtn": external("externalPasswordRecovery"),
+    "click #externalLoginBtn": external(({ externalLogin }) => externalLogin(KIV)),
+    "click #externalRegisterBtn": external(({ externalRegistration }) => externalRegistration(KIV)),
+    "click #externalForgotPwdBtn": external(({ externalPasswordRecovery }) => externalPasswordRecovery(KIV)),
     "click #ot_registration": instead(() => KIV.changePage("profile", "profile/ot_registration")),
   };
 }
