@@ -345,7 +345,7 @@ test("a one-time user sees the appointment, cannot change it, and ends the sessi
   await times(page).first().click();
   await app.signIn(page, "eva.novak");
   await book(page);
-  await page.getByText("You cannot change this appointment in the app.").waitFor();
+  await page.getByText("You cannot change this appointment online.").waitFor();
   expect(await button(page, /^(Change date|Cancel appointment)$/).count()).toBe(0);
   await expectNoBarriers(page);
   await page.getByRole("main").getByRole("button", { name: "Sign out" }).click();
@@ -360,7 +360,7 @@ test.each(sizes)("on %s it is plain to see that an appointment can no longer be 
   await app.signIn(page);
   await page.getByRole("article").first().click();
   await button(page, "Cancel appointment").click();
-  const alert = page.getByText(/^It is too late to cancel in the app/);
+  const alert = page.getByText(/^It is too late to cancel online/);
   await alert.waitFor();
   // Nothing lies over it once the page has come to rest.
   await expect.poll(() => isSeen(alert)).toBe(true);

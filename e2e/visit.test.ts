@@ -60,7 +60,7 @@ test.each([
   await app.signIn(page);
   const lines = page.locator(".qv-summary__info");
   await lines.getByText(after, { exact: true }).waitFor();
-  const toldWhy = page.getByText("The insurance of your last visit.");
+  const toldWhy = page.getByText("The insurance of your last booking.");
   if (after === "Salus Mutua") await toldWhy.waitFor();
   await page.goBack();
   await payer(page).getByText(after, { exact: true }).waitFor();
@@ -106,7 +106,7 @@ test("a patient reads that an insurance may not be that of the person who is boo
 test("a time that is not free with the own insurance stays, and its page says so", async () => {
   Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
   const page = await openSummary(EYE_EXAMINATION);
-  await page.getByText("This is for “I pay myself”, not for the insurance of your last visit.").waitFor();
+  await page.getByText("This is for “I pay myself”, not for the insurance of your last booking.").waitFor();
 });
 
 test("nobody pays more because the platform was busy when the own insurance was asked for the chosen time", async () => {
