@@ -21,7 +21,9 @@ async function fillIn(page: Page, answers: Record<string, string> = {}): Promise
     "Tax code (codice fiscale)": "SRTVRE91B54L781T",
     "Choose a password": "Tigli-2026",
   };
-  for (const [label, answer] of Object.entries({ ...usual, ...answers })) await field(page, label).fill(answer);
+  for (const [label, answer] of Object.entries({ ...usual, ...answers })) {
+    if (answer) await field(page, label).fill(answer);
+  }
   await page.getByLabel("Female").check();
   await page.getByRole("checkbox", { name: "I have read and accept the privacy policy" }).check();
 }
@@ -108,6 +110,34 @@ test("whoever registers for a request to the clinic finds it again, also when go
   await page.goForward();
   await confirmContact(page);
   await page.getByRole("heading", { name: "Ask for this appointment" }).waitFor();
+});
+
+test("whoever has just registered corrects the contact to which the clinic sends the password", async () => {
+  app.platform.control({ settings: { externalUserForgotPasswordOTP: null, validation_required: -1 } });
+  const page = await app.open("#profile/register", phone);
+  await fillIn(page, { "Choose a password": "" });
+  await register(page).click();
+  const ask = async () => {
+    await page.getByRole("button", { name: "No password yet?" }).click();
+    await page.getByRole("button", { name: "Correct it" }).click();
+  };
+  const correct = async (number: string) => {
+    await page.getByRole("textbox", { name: "Your mobile number" }).fill(number);
+    await page.getByRole("dialog").getByRole("button", { name: "Ask for a new password" }).click();
+  };
+  await ask();
+  // Anna's.
+  await correct("+39 320 555 1001");
+  await page.getByText("Somebody else uses this mobile number already.").waitFor();
+  await page.reload();
+  await correct("+39 320 555 7799");
+  const name = page.locator("#inputUserAddress");
+  await expect.poll(() => name.inputValue()).toBe("+393205557799");
+  // Whatever name is typed, it is the new account's contact that changes.
+  await name.fill("patient@demo.example");
+  await ask();
+  await correct("+39 320 555 7700");
+  await expect.poll(() => name.inputValue()).toBe("+393205557700");
 });
 
 test("a refused field, a lost connection and a reload leave what was typed", async () => {

@@ -333,16 +333,12 @@ test("clinics that send passwords tell on the sign-in page what became of it", a
   await page.locator("#forgot-first-attempt").waitFor();
   expect(await page.locator("#inputUserAddress").inputValue()).toBe("+393205551001");
   await byName(page, "No password yet?").click();
+  await page.getByText("Please also check that your contact is right: +393205551001").waitFor();
+  // Anybody could have typed the number, and would lead the next password to their own.
+  expect(await byName(page, "Correct it").count()).toBe(0);
   await app.pass(31);
   await byName(page, "Ask for a new password").click();
   await page.locator("#forgot-second-attempt").waitFor();
-
-  const moved = await app.open("#login/forgot/username/+393205551005");
-  await byName(moved, "No password yet?").click();
-  await byName(moved, "Correct it").click();
-  await moved.getByRole("textbox", { name: "Your mobile number" }).fill("320 555 1999");
-  await moved.getByRole("dialog").getByRole("button", { name: "Ask for a new password" }).click();
-  await expect.poll(() => moved.locator("#inputUserAddress").inputValue()).toBe("+393205551999");
 });
 
 test("a second e-mail address is confirmed by a visitor", async () => {

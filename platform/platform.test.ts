@@ -323,6 +323,9 @@ it("tells whoever asks again for a password that it is on its way, where the cli
   const ask = () => rest("PUT", "users/_forgot", "", { username: "patient@demo.example" });
   expect(await ask()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 0, attemptNum: 1 });
   expect(await ask()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 1, attemptNum: 1 });
+  // Nor does anybody lead the password of an account in use elsewhere.
+  const elsewhere = { pwd_address: "patient@demo.example", new_address: "somebody@demo.example" };
+  expect(await rest("PUT", "users/_forgot", "", elsewhere)).toMatchObject({ result: "ERROR" });
 });
 
 describe("the control address", () => {

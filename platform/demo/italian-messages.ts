@@ -30,6 +30,8 @@ export const messages: Record<string, string> = {
   "Please check the date.": "Controlli la data.",
   "Please choose what we should remove.": "Scelga che cosa dobbiamo rimuovere.",
   "Please tell us one more thing about you.": "Ci dica ancora una cosa su di lei.",
+  "Please sign in to change your contact, or call the front desk.":
+    "Per cambiare il suo contatto acceda, oppure chiami l'accettazione.",
   "Several people match. Please call the front desk.": "Più persone hanno questi dati. Chiami l'accettazione.",
   "The code that we sent you is still good.": "Il codice che le abbiamo mandato è ancora valido.",
   "This account is blocked.": "Questo account è bloccato.",

@@ -60,9 +60,14 @@ const recoveredPerson = (clinic: Clinic, data: Fields): Person => {
 const sendRecoveryCode = ({ clinic, data }: Call) => {
   const person = recoveredPerson(clinic, data);
   if (person.blocked) throw refusal("This account is blocked.", "VELQUIN_USER_TEMPORARY_BLOCKED");
+  const new_address = text(data.new_address);
+  // Whoever has never signed in may have mistyped their contact. Anybody could name that of an account in use.
+  if (new_address && !person.isUnused) throw refusal("Please sign in to change your contact, or call the front desk.");
+  const isTaken = new_address && accountsNamed(clinic, new_address).some(({ id }) => id !== person.id);
+  if (isTaken) return ok(undefined, { duplicates: 1 });
   const sendsCodes = isRecord(clinic.settings.externalUserForgotPasswordOTP);
   const sent = Number(person.recoveryCodes ?? 0);
-  const isFresh = !data.new_address && clinic.unix() - Number(person.recoveryCodeSent ?? 0) < secondsBetweenCodes;
+  const isFresh = !new_address && clinic.unix() - Number(person.recoveryCodeSent ?? 0) < secondsBetweenCodes;
   if (sendsCodes && sent >= codesInARow) {
     throw refusal("We have sent several codes.", "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS");
   }
@@ -78,10 +83,10 @@ const sendRecoveryCode = ({ clinic, data }: Call) => {
       recoveryTries: triesPerCode,
     });
   }
-  if (text(data.new_address)) person[text(data.new_address).includes("@") ? "email" : "phone"] = text(data.new_address);
+  if (new_address) person[new_address.includes("@") ? "email" : "phone"] = new_address;
   // Where two text messages have not arrived, the third password comes by e-mail.
   const isLastResort = !sendsCodes && attemptNum === codesInARow && Boolean(person.email);
-  const byEmail = text(data.username).includes("@") || !person.phone || isLastResort;
+  const byEmail = (new_address || text(data.username)).includes("@") || !person.phone || isLastResort;
   return ok(undefined, {
     is_new_otp_flow: sendsCodes ? 1 : 0,
     email: byEmail ? 1 : 0,

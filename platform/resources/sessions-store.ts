@@ -25,6 +25,7 @@ export const openSession = (clinic: Clinic, person: Person, auth_mode = ""): Ses
     absoluteEnd: limit(clinic, clinic.sessionLimits.absolute),
   };
   sessions(clinic).set(session.sessionid, session);
+  person.isUnused = false;
   return session;
 };
 

@@ -125,6 +125,7 @@ export const users: Endpoint[] = [
       Object.assign(known, { password, validated: "", onetime_user });
       storeProfile(clinic, known, data);
     }
+    person.isUnused = true;
     sendContactCode(clinic, person);
     if (onetime_user) {
       const opened = openSession(clinic, person);

@@ -1,5 +1,6 @@
 import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { t } from "../../../phrases/translator.ts";
 import type { View, ViewEvents } from "../../../screen/index.ts";
 import { extractForgotPasswordOptions } from "../../../services/forgot-password.ts";
 import { readPhoneNumber } from "../../../utilities/phone-number.ts";
@@ -21,8 +22,9 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 export function sentPasswordContext(KIV: Kiv, parameters: SignInParameters) {
-  const { translate1, translate2 } = parameters;
+  const { translate1, translate2, fromRegister } = parameters;
   return {
+    fromRegister,
     sentMessages: Object.fromEntries(shownBlocks(parameters).map((block) => [block, true])),
     translate1,
     translate2,
@@ -40,14 +42,21 @@ async function askForNewPassword(KIV: Kiv, request: Request): Promise<void> {
     KIV.execute("KIV:alert:danger", { msg: answer.msg });
     return;
   }
+  const options = extractForgotPasswordOptions(answer);
+  const isCorrected = "new_address" in request && options.status !== "duplicates";
+  if (isCorrected) KIV.localStorage.set("fromRegister", request.new_address);
   const fromForgot = "pwd_address" in request ? request.pwd_address : "";
-  tellOnSignIn(KIV, { ...extractForgotPasswordOptions(answer), fromForgot, phone: answer.phone });
+  tellOnSignIn(KIV, { ...options, fromForgot, phone: answer.phone });
 }
 
 const userName = (view: View) => view.find<HTMLInputElement>("#inputUserAddress")?.value ?? "";
 
-export function askForOtherAddress(KIV: Kiv, view: View, isTaken = false): void {
-  const pwd_address = userName(view);
+/** For whoever has just registered with that contact: with anybody else's it would open their account. */
+export function askForOtherAddress(KIV: Kiv, pwd_address: string | undefined, isTaken = false): void {
+  if (!pwd_address) {
+    KIV.execute("KIV:alert:danger", { msg: t("KIV Forgot User Not Retrieved") });
+    return;
+  }
   const address = {
     isTaken,
     isForPassword: true,
@@ -57,11 +66,11 @@ export function askForOtherAddress(KIV: Kiv, view: View, isTaken = false): void 
   askForAddress(KIV, address, (new_address) => askForNewPassword(KIV, { pwd_address, new_address }));
 }
 
-export function sentPasswordEvents(KIV: Kiv, view: View): ViewEvents {
+export function sentPasswordEvents(KIV: Kiv, view: View, { fromRegister }: SignInParameters): ViewEvents {
   return {
     "click .new-forgot-trigger": () => askForNewPassword(KIV, { username: userName(view) }),
     "click .showable": (_, { dataset }) => KIV.TM.invertVisibility(view.find(`#${dataset.showable}`) ?? []),
     "click .js-contact-center-request": () => KIV.changePage("contactus"),
-    "click .change-address-trigger": () => askForOtherAddress(KIV, view),
+    "click .change-address-trigger": () => askForOtherAddress(KIV, fromRegister),
   };
 }

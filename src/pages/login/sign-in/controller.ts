@@ -19,8 +19,9 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   const { localStorage } = KIV;
   // Whoever is here again has given it up.
   localStorage.unset("signsOnSince");
+  const kept = localStorage.get("forgotPasswordOptions");
   const start = empty(given) ? localStorage.take("forgotPasswordOptions") : given;
-  const fromRegister = localStorage.take("fromRegister");
+  const fromRegister = localStorage.take("fromRegister") ?? kept?.fromRegister;
   const { name } = readDraft(KIV, DRAFT) as Record<string, string | undefined>;
   return {
     ...start,

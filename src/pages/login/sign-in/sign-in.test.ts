@@ -245,12 +245,16 @@ test("an insurer's clinic leads to the insurer's accounts, unless the password f
 });
 
 test("a contact that somebody else uses opens the question for another one", async () => {
-  const { dialogs } = opened({}, { status: "duplicates" });
+  const { dialogs } = opened({ stored: { fromRegister: "1" } }, { status: "duplicates" });
   await vi.waitFor(() => expect(dialogs).toHaveLength(1));
   const dialog = (dialogs[0] as View).render();
   expect(dialog.find("#newNumberDuplicate")?.classList.contains("qv-hide")).toBe(false);
   expect(document.querySelector("#inputUserAddress")).not.toBeNull();
   expect(document.querySelector(".qv-sent-password")).toBeNull();
+
+  const stranger = opened({}, { status: "duplicates" });
+  await vi.waitFor(() => expect(stranger.alerts).toEqual(["danger"]));
+  expect(stranger.dialogs).toEqual([]);
 });
 
 test("a sent password is told of however often the page is loaded again", async () => {

@@ -60,7 +60,7 @@ class SignInView extends View {
     const { KIV } = this;
     return {
       ...signOnEvents(KIV, this),
-      ...this.sentPassword?.sentPasswordEvents(KIV, this),
+      ...this.sentPassword?.sentPasswordEvents(KIV, this, this.parameters),
       "submit form": (event: Event) => {
         event.preventDefault();
         this.submit(event.target as HTMLFormElement);
@@ -90,8 +90,9 @@ class SignInView extends View {
 
   override onShow() {
     const { KIV } = this;
-    if (this.parameters.status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, this, true);
-    this.keepTyped(this.parameters.phone);
+    const { status, fromRegister, phone } = this.parameters;
+    if (status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, fromRegister, true);
+    this.keepTyped(phone);
     this.beginTyping();
     if (bookingWaits(KIV)) KIV.trigger("showBack", true, () => this.goBack());
     else KIV.trigger("showBack", false);
@@ -129,7 +130,8 @@ class SignInView extends View {
   private keepName(): void {
     const { KIV, userField } = this;
     if (KIV.isKioskKiv()) return;
-    KIV.localStorage.set("forgotPasswordOptions", { phone: userField?.value });
+    const { fromRegister } = this.parameters;
+    KIV.localStorage.set("forgotPasswordOptions", { phone: userField?.value, fromRegister });
   }
 
   private submit(form: HTMLFormElement): void {
