@@ -126,6 +126,12 @@ test("a prescription that was printed stands among the files; a service that is 
   await page.waitForURL(/#login/);
   await page.getByText("You were signed out because the app was not used").waitFor();
   await service.waitFor({ state: "detached" });
+  // Whoever sits down there next reads that something waits, and nothing of what it is.
+  await page.getByText("has left something unsaved. It waits for them until Sunday 8 February, ").waitFor();
+  await expectNoBarriers(page);
+  const askedAgain = page.waitForEvent("dialog");
+  await page.close({ runBeforeUnload: true });
+  await (await askedAgain).dismiss();
 
   // What she was writing has waited for her, and signing out herself would take it away.
   await app.signIn(page, "doctor");

@@ -3,14 +3,17 @@ import type { Kiv } from "../kiv.ts";
 import { noteLeftPage } from "../page/left-page.ts";
 import { fakeKiv } from "../testing.ts";
 import {
+  ANSWER,
   forgetDraft,
   forgetSentDraft,
   handDraftsOver,
   keepDraft,
+  NOTE,
   readDraft,
   TALK_MESSAGE,
   takeDraftsBack,
   UNWRITTEN,
+  unsavedDrafts,
 } from "./drafts.ts";
 import { StorageModel } from "./storage.ts";
 import { type Sections, WindowStore } from "./window-store.ts";
@@ -32,18 +35,24 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it("keeps a form for an hour, also through a reload, and an answer to a patient through the day", async () => {
+it("keeps a form for an hour, also through a reload, a message to a doctor for a day, and what staff write over a weekend", async () => {
   vi.useFakeTimers({ now: 0 });
   keepDraft(await start(), "relative", { fname: "Leo" });
   vi.setSystemTime(3_599_000);
   const KIV = await start();
   expect([readDraft(KIV, "relative"), readDraft(KIV, "other")]).toEqual([{ fname: "Leo" }, {}]);
-  const answer = `${UNWRITTEN}${TALK_MESSAGE}5`;
-  keepDraft(KIV, answer, { text: "Half a tablet" });
+  const names = [`${UNWRITTEN}${TALK_MESSAGE}5`, `${UNWRITTEN}${ANSWER}5`, `${NOTE}7001-new`];
+  for (const name of names) keepDraft(KIV, name, { text: "Half a tablet" });
+  const kept = () => names.map((name) => "text" in readDraft(KIV, name));
   vi.setSystemTime(3_600_000);
   expect(readDraft(KIV, "relative")).toEqual({});
-  vi.setSystemTime(8 * 3_600_000);
-  expect(readDraft(KIV, answer)).toEqual({ text: "Half a tablet" });
+  vi.setSystemTime(23 * 3_600_000);
+  expect(kept()).toEqual([true, true, true]);
+  vi.setSystemTime(72 * 3_600_000);
+  expect(kept()).toEqual([false, true, true]);
+  expect(unsavedDrafts(KIV).map(([name]) => name)).toEqual([names[2], names[1]]);
+  vi.setSystemTime(97 * 3_600_000);
+  expect([kept(), unsavedDrafts(KIV)]).toEqual([[false, false, false], []]);
 });
 
 it("keeps nothing of a form that was sent", async () => {

@@ -30,11 +30,16 @@ export const NEW_RELATIVE = "relative-new";
 /** Drafts whose names begin so are what doctors write down about an appointment. Its id follows. */
 export const NOTE = "note-";
 
-/** So begins the name of what is written in a conversation between patient and doctor. Its id follows. */
+/** So begins the name of what a patient writes in a conversation with a doctor. Its id follows. */
 export const TALK_MESSAGE = "talk-message-";
 
-/** Seconds. A doctor may be called away from a note or an answer, and comes back to it through the day. */
-const lasts = (name: string) => (name.startsWith(NOTE) || name.includes(TALK_MESSAGE) ? 24 : 1) * 3600;
+/** The same of what staff write there. */
+export const ANSWER = "answer-";
+
+const isOfStaff = (name: string) => name.startsWith(NOTE) || name.includes(ANSWER);
+
+/** Seconds. Staff may be called away from a note or an answer on Friday, and come back to it on Monday. */
+const lasts = (name: string) => (isOfStaff(name) ? 96 : name.includes(TALK_MESSAGE) ? 24 : 1) * 3600;
 
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
@@ -80,18 +85,31 @@ export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): v
 export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
   Object.fromEntries(Object.entries(drafts).filter(([, { at, page }]) => page === visitedPage && isSameVisitor(at)));
 
+const isOver = (name: string, { at, isLeft }: Draft) => Boolean(isLeft) || getTimestamp() - at >= lasts(name);
+
 export function readDraft(KIV: Kiv, name: string): Values {
   const draft = placeOf(KIV, name).get("drafts")?.[name];
-  if (!draft || draft.isLeft || getTimestamp() - draft.at >= lasts(name)) return {};
+  if (!draft || isOver(name, draft)) return {};
   if (KIV.isKioskKiv()) keepDraft(KIV, name, draft.values);
   return draft.values;
 }
 
+/**
+ * What staff have neither saved nor sent, by the name of its draft, and the second at which it ends. Beside a visitor it is
+ * that of whoever is awaited.
+ */
+export const unsavedDrafts = ({ localStorage }: Kiv): [name: string, until: number][] =>
+  localStorage.sections
+    .flatMap((section) => Object.entries({ ...section.get("drafts"), ...section.memory.get("drafts") }))
+    .filter(([name, draft]) => isOfStaff(name) && !isOver(name, draft))
+    .map(([name, { at }]) => [name, at + lasts(name)]);
+
+/** The second at which the first of it ends; infinite where there is nothing. */
+export const unsavedEnd = (KIV: Kiv): number => Math.min(...unsavedDrafts(KIV).map(([, until]) => until));
+
 /** The appointments about which something is written down and not saved. */
 export const unsavedNotes = (KIV: Kiv): string[] =>
-  Object.keys(KIV.localStorage.get("drafts") ?? {})
-    .filter((name) => name.startsWith(NOTE) && Object.keys(readDraft(KIV, name)).length > 0)
-    .map((name) => name.split("-")[1] ?? "");
+  unsavedDrafts(KIV).flatMap(([name]) => (name.startsWith(NOTE) ? (name.split("-")[1] ?? "") : []));
 
 export function forgetDraft(KIV: Kiv, name: string): void {
   const place = placeOf(KIV, name);

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { keepDraft, NOTE, TALK_MESSAGE, UNWRITTEN } from "../memory/drafts.ts";
+import { ANSWER, keepDraft, NOTE, TALK_MESSAGE, UNWRITTEN } from "../memory/drafts.ts";
 import { StorageModel } from "../memory/storage.ts";
 import { type Sections, WindowStore } from "../memory/window-store.ts";
 import { noteLeaving } from "../navigation/leave-page.ts";
@@ -20,21 +20,28 @@ askBeforeClosing(KIV);
 beforeEach(() => {
   vi.advanceTimersByTime(60_000);
   Object.assign(state, { isStaff: true, page: "agenda" });
-  KIV.localStorage.unset("drafts", "memory");
+  KIV.localStorage.passOn("");
+  KIV.localStorage.passOn("301");
   document.body.innerHTML = '<a href="mailto:anna@demo.example">Anna</a>';
 });
 
 const note = `${NOTE}7001-new`;
+const end = (isAwaited: boolean) => {
+  state.isStaff = false;
+  KIV.localStorage.passOn("", isAwaited);
+};
 
 it.each<[situation: string, written: string | undefined, isAsked: boolean, then?: () => void]>([
   ["nothing is written", undefined, false],
   ["a note is not saved", note, true],
-  ["an answer to a patient is not sent", `${UNWRITTEN}${TALK_MESSAGE}12`, true],
+  ["an answer to a patient is not sent", `${UNWRITTEN}${ANSWER}12`, true],
+  ["a patient has not sent a message", `${UNWRITTEN}${TALK_MESSAGE}12`, false],
   ["another form is half filled", "relative-new", false],
   ["the app starts anew", note, false, noteLeaving],
   ["an email is begun", note, false, () => void document.querySelector("a")?.dispatchEvent(new Event("click"))],
   ["a provider takes a payment", note, false, () => Object.assign(state, { page: "payment" })],
-  ["the doctor has signed out", note, false, () => Object.assign(state, { isStaff: false })],
+  ["the doctor has signed out", note, false, () => end(false)],
+  ["the clinic has ended the doctor's session", note, true, () => end(true)],
 ])("the browser asks before the window closes only where staff would lose words: %s", (_, written, isAsked, then) => {
   if (written) keepDraft(KIV, written, { text: "Half a tablet" });
   then?.();

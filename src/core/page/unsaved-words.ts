@@ -1,6 +1,6 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { TALK_MESSAGE, unsavedNotes } from "../memory/drafts.ts";
+import { ANSWER, unsavedDrafts, unsavedNotes } from "../memory/drafts.ts";
 import { isAppLeaving, noteLeaving } from "../navigation/leave-page.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 
@@ -11,18 +11,19 @@ export function unsavedWords(KIV: Kiv): PageRoute | undefined {
   // The doctor sees the one that stands on the page, and may not think of another one.
   const route = notes.find((one) => one !== KIV.getCurrentRoute()) ?? notes[0];
   if (route) return { page: "agenda", route };
-  const answer = Object.keys(KIV.localStorage.memory.get("drafts") ?? {}).find((name) => name.includes(TALK_MESSAGE));
-  return answer ? { page: "talk_doctor", route: `talk_doctor/issue/${answer.split(TALK_MESSAGE)[1]}` } : undefined;
+  const [answer] = unsavedDrafts(KIV)[0] ?? [];
+  return answer ? { page: "talk_doctor", route: `talk_doctor/issue/${answer.split(ANSWER)[1]}` } : undefined;
 }
 
 /**
- * What staff have written about a patient, or to one, ends with the window, so that the browser asks before it closes.
- * Wherever the app itself leads, it is found again. From a payment page the provider takes the browser along.
+ * What staff have written about a patient, or to one, ends with the window, so that the browser asks before it closes,
+ * also when their session has ended. Wherever the app itself leads, it is found again. From a payment page the provider
+ * takes the browser along.
  */
 export function askBeforeClosing(KIV: Kiv): void {
   if (isMobileApp()) return;
   const ask = (event: BeforeUnloadEvent) => {
-    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !unsavedWords(KIV)) return;
+    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || unsavedDrafts(KIV).length === 0) return;
     event.preventDefault();
     // Chrome before 119 asks for this only.
     event.returnValue = true;
@@ -35,7 +36,7 @@ export function askBeforeClosing(KIV: Kiv): void {
   document.addEventListener("click", noteProgram, true);
   // Some browsers draw a page anew on the way back to it only because it listens to this.
   const follow = () => {
-    if (KIV.isAdminLoggedIn()) window.addEventListener("beforeunload", ask);
+    if (KIV.isAdminLoggedIn() || unsavedDrafts(KIV).length > 0) window.addEventListener("beforeunload", ask);
     else window.removeEventListener("beforeunload", ask);
   };
   KIV.vent.on("session:set", follow).on("session:reset", follow);

@@ -21,6 +21,7 @@ const { KIV } = shellKiv({
     constants,
     isLoggedIn: () => true,
     isResourceLoggedIn: () => false,
+    isAdminLoggedIn: () => false,
     getLoggedUserId: () => "1",
     getCurrentPage: () => "talk_doctor",
     checkAjaxResponse: (answer: object) => answer,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionRecord } from "../../core/envelope.ts";
-import { keepDraft, NEW_RELATIVE, NOTE, TALK_MESSAGE, UNWRITTEN } from "../../core/memory/drafts.ts";
+import { ANSWER, keepDraft, NEW_RELATIVE, NOTE, TALK_MESSAGE, UNWRITTEN } from "../../core/memory/drafts.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import { startSessionTimeouts } from "./index.ts";
 import "./warning.ts";
@@ -187,7 +187,7 @@ test.each([
 
 test.each([
   ["a doctor's note waits for her", `${NOTE}5-new`, operator, "7"],
-  ["so does an answer to a patient", `${UNWRITTEN}${TALK_MESSAGE}5`, operator, "7"],
+  ["so does an answer to a patient", `${UNWRITTEN}${ANSWER}5`, operator, "7"],
   ["no message of a patient's waits", `${UNWRITTEN}${TALK_MESSAGE}5`, {}, ""],
   ["nothing else waits", NEW_RELATIVE, operator, ""],
 ])("after a sign-out in another window %s", (_case, draft, user, awaited) => {

@@ -1,5 +1,7 @@
 import { type Flag, isOn } from "../../../core/envelope.ts";
+import { dateObjToHumanTime, formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { unsavedEnd } from "../../../core/memory/drafts.ts";
 import type { PageRoute } from "../../../core/navigation/page-route.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -62,6 +64,14 @@ function relativeAddress(KIV: Kiv, relative: SignInParameters["familyToAdd"]): u
 /** A start address may name the user, but never carry a password. */
 const userOfAddress = ({ querystring }: Kiv) => (querystring.doLogin === "true" ? querystring.username : undefined);
 
+/** Whoever comes may be somebody else, and reads nothing of what it is. */
+function unsavedText(KIV: Kiv): string | undefined {
+  const end = unsavedEnd(KIV);
+  if (end === Number.POSITIVE_INFINITY) return undefined;
+  const date = new Date(end * 1000);
+  return t("Kiv Unsaved Waits", [`${formatWeekdayDateMonth(KIV, date)}, ${dateObjToHumanTime(KIV, date)}`]);
+}
+
 export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const { config } = KIV;
   const { fromRegister, fromForgot, familyToAdd, nameOfHolder, phone } = parameters;
@@ -77,7 +87,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   return {
     ...otherWays,
     signupLink: t("Kiv External Signup Link"),
-    bookingText: services && t("Kiv Currently Booking", [services]),
+    reminders: [services && t("Kiv Currently Booking", [services]), unsavedText(KIV)].filter(Boolean),
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
     userName: names.find((name) => !empty(name)) ?? "",

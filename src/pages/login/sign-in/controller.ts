@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { readDraft } from "../../../core/memory/drafts.ts";
+import { readDraft, unsavedEnd } from "../../../core/memory/drafts.ts";
 import { nameOfHolder, waitingRelative } from "../../../core/memory/waiting-relative.ts";
 import type { LoginData } from "../../../core/session/login.ts";
 import type { View } from "../../../screen/index.ts";
@@ -35,15 +35,20 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
 
 const LOOK_MS = 10_000;
 
-/** The page may stand open for longer than the relative waits to whom it promises a place in the family. */
-function endPromise(KIV: Kiv, view: View): void {
+/**
+ * The page may stand open for longer than the relative waits to whom it promises a place in the family, or the note of a
+ * doctor whose session has ended.
+ */
+function endPromises(KIV: Kiv, view: View): void {
+  const promises = () => `${Boolean(waitingRelative(KIV))} ${unsavedEnd(KIV)}`;
+  const before = promises();
   const looking = setInterval(() => {
-    if (waitingRelative(KIV)) return;
+    if (promises() === before) return;
     clearInterval(looking);
     // Whoever is about to sign in keeps what they have typed.
     const fields = view.findAll<HTMLInputElement>("input");
-    if (fields.some(({ value, defaultValue }) => value !== defaultValue)) view.find(".qv-reminder")?.remove();
-    else KIV.trigger("login:index");
+    if (fields.every(({ value, defaultValue }) => value === defaultValue)) KIV.trigger("login:index");
+    else for (const reminder of view.findAll(".qv-reminder")) reminder.remove();
   }, LOOK_MS);
   view.on("destroy", () => clearInterval(looking));
 }
@@ -59,7 +64,7 @@ export function signInController(KIV: Kiv) {
         KIV.LM.doLogin(data, view, waitingRelative(KIV), false);
       });
       KIV.mainRegion.show(view, "never ages");
-      if (parameters.familyToAdd) endPromise(KIV, view);
+      endPromises(KIV, view);
       return view;
     };
     if (hasPortalForm(KIV) && !parameters.forced) {

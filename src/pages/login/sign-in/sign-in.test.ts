@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { keepDraft, NOTE } from "../../../core/memory/drafts.ts";
 import type { View } from "../../../screen/index.ts";
 import { type ShellState, shellKiv } from "../../../shell/testing.ts";
 import type { Availability } from "../../../visit/slot.ts";
@@ -169,6 +170,24 @@ test("the chosen time's service is named as long as the sign-in leads to it, and
     false,
   );
   expect(isNamed({ anchorPage: "dossier", anchorPageRoute: "dossier" })).toBe(false);
+});
+
+test("whoever comes after a doctor whose session has ended reads that something waits, as long as it does", () => {
+  vi.useFakeTimers();
+  const { KIV, view } = opened({ members: { getLoggedUserId: () => "301" } });
+  keepDraft(KIV, `${NOTE}7001-new`, { text: "Insulin" });
+  KIV.localStorage.passOn("", true);
+  signInController(KIV).login();
+  const reminder = () => document.querySelector(".qv-reminder")?.textContent;
+  expect(reminder()).toContain("Kiv Unsaved Waits");
+  expect(reminder()).not.toContain("Insulin");
+  KIV.on("login:index", () => signInController(KIV).login());
+  // A colleague has signed in in another window.
+  KIV.localStorage.forgetOthers("302");
+  vi.advanceTimersByTime(11_000);
+  expect(reminder()).toBeUndefined();
+  view.destroy();
+  vi.useRealTimers();
 });
 
 test.each([
