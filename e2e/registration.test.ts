@@ -399,7 +399,8 @@ test("who comes for one visit leaves the card without which it cannot be booked;
   await introduce(page, { born: "01022015" });
   await hook(page, "privacy-checkbox").check();
   await register(page).click();
-  await page.getByText(/^You can register online from the age of 18\. Please call the clinic \(\+/).waitFor();
+  const call = page.getByText("You can register online from the age of 18. Please call the clinic").getByRole("link");
+  expect(await call.getAttribute("href")).toMatch(/^tel:\+/);
   await field(page, "Date of birth").fill("01021980");
   await register(page).click();
   await hook(page, "availabilities-slot-btn").first().click();
@@ -461,6 +462,54 @@ test("who comes for one visit and is still at it when its time is over goes on; 
     JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.body.textContent]),
   );
   expect(left).not.toMatch(/Hill|hurts|15155500/);
+});
+
+test.each(sizes)("on %s whoever has booked without an account finds the visit again", async (_, viewport) => {
+  const start = `?otufirst=1#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=1")}`;
+  const mobile = "+4915155500";
+  const signIn = async (page: Page, code: string) => {
+    await page.getByLabel(/^Email or mobile/).fill(mobile);
+    await page.locator("input[type=password]").fill(code);
+    await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
+  };
+  // A parent, and then the child, with the same telephone.
+  for (const name of ["Tom", "Mary"]) {
+    const page = await app.open(start, viewport);
+    await introduce(page, { name });
+    await hook(page, "privacy-checkbox").check();
+    await register(page).click();
+    await hook(page, "availabilities-slot-btn").first().click();
+    await hook(page, "summary-book-btn").click();
+    await page.getByText("Your appointment is booked.").waitFor();
+  }
+
+  const byForm = await app.open(start, viewport);
+  await expectNoBarriers(byForm);
+  expect(await byForm.locator(".qv-page-action-action").count()).toBe(0);
+  await byForm.getByRole("main").getByRole("button", { name: "Sign in" }).click();
+  await signIn(byForm, "123456");
+  await byForm.waitForURL(/#reservations$/);
+  await byForm.getByRole("main").getByText("Tom Hill").waitFor();
+
+  const byMessage = await app.open(start, viewport);
+  await byMessage.goto(`${app.platform.url}/demo/visit-message`);
+  await byMessage.getByRole("link", { name: "See your visit" }).click();
+  await signIn(byMessage, "123457");
+  await byMessage.waitForURL(/#reservations\/print\/\d+$/);
+  await byMessage.getByRole("main").getByText("Mary Hill").first().waitFor();
+  expect([...people(app.platform.clinic).values()].filter(({ phone }) => phone === mobile)).toHaveLength(2);
+});
+
+test("whoever has an account signs in by a link for one visit, and books with the record that they have", async () => {
+  const before = people(app.platform.clinic).size;
+  const query = encodeURIComponent("activityid=102&insuranceid=1");
+  const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
+  await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
+  await app.signIn(page);
+  await hook(page, "availabilities-slot-btn").first().click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Your appointment is booked.").waitFor();
+  expect(people(app.platform.clinic).size).toBe(before);
 });
 
 test("who came for one visit comes back to it with a code, which gives way to a password", async () => {

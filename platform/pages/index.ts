@@ -13,7 +13,7 @@ import { findSession, openSession } from "../resources/sessions-store.ts";
 import { newIdentityToken } from "../resources/tokens.ts";
 import type { PlatformOptions, PlatformState } from "../server.ts";
 import { escapeMarkup, markupPage } from "./markup.ts";
-import { calendarPage, clinicPages, prescriptionPage, requestFormPage } from "./written.ts";
+import { calendarPage, clinicPages, prescriptionPage, requestFormPage, visitMessage } from "./written.ts";
 
 const marker = "<!-- page-globals -->";
 
@@ -119,6 +119,8 @@ export const addPages = (
     if (invited && !invited.password) setCookie(context, "sessionid", openSession(clinic, invited).sessionid);
     return context.redirect(`/kiv/index.php?dbName=${clinic.dbName}#profile/invitation`);
   });
+
+  app.get("/demo/visit-message", (context) => context.html(visitMessage(state.clinic)));
 
   app.get("/demo/identity", async (context) => context.html(await demoFile("identity.html")));
   app.post("/demo/identity", async (context) => {

@@ -1,5 +1,7 @@
 import { catalogue } from "../demo/catalogue.ts";
+import { people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
+import { flag } from "../kernel/fields.ts";
 import { DAY, parseDate, startOfDay, timeText } from "../kernel/time.ts";
 import { stands } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
@@ -41,6 +43,21 @@ export const calendarPage = (clinic: Clinic, query: Record<string, string>): str
     });
   const name = doctors.find((one) => one.resourceid === query.machid)?.resourceName ?? "Calendar";
   return markupPage(escapeMarkup(name), entries.length ? `<ul>${entries.join("")}</ul>` : "<p>No appointments.</p>");
+};
+
+/** What the clinic has sent to whoever booked last without an account: their only way back to the visit. */
+export const visitMessage = (clinic: Clinic): string => {
+  const sent = [...appointments(clinic).values()].flatMap(({ resid, userid, start }) => {
+    const patient = people(clinic).get(userid);
+    return patient && flag(patient.onetime_user) ? [{ resid, start, code: patient.password }] : [];
+  });
+  const last = sent.at(-1);
+  if (!last) return markupPage("Your visit", "<p>Nobody has booked without an account.</p>");
+  const link = `/kiv/index.php?dbName=${clinic.dbName}#reservations/print/${last.resid}`;
+  return markupPage(
+    "Your visit",
+    `<p>You are booked for ${clinic.date(last.start)} at ${timeText(last.start)}. <a href="${link}">See your visit</a></p><p>Your code: <b>${escapeMarkup(last.code)}</b></p>`,
+  );
 };
 
 /** A prescription service's page, which lies in a frame of the app and says when it is done. */

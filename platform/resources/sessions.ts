@@ -2,7 +2,7 @@ import { demoCode, hasAccount, type Person, people } from "../demo/people.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Call, type Endpoint, fn, rest, service } from "../kernel/endpoint.ts";
-import { isRecord, text } from "../kernel/fields.ts";
+import { flag, isRecord, text } from "../kernel/fields.ts";
 import { isSameNumber, same } from "./likeness.ts";
 import {
   closeSession,
@@ -18,13 +18,18 @@ import { deviceFields, rightsOf, userRecord } from "./user-record.ts";
 const attemptsBeforeBlock = 5;
 const codesBeforeRefusal = 5;
 
-/** Accounts that go by this name: e-mail address, mobile number with or without prefix, identity number. */
-export const accountsNamed = (clinic: Clinic, name: string): Person[] => {
+/**
+ * Accounts that go by this name: e-mail address, mobile number with or without prefix, identity number. The code that
+ * the clinic has sent for a single visit tells that one apart from all others.
+ */
+export const accountsNamed = (clinic: Clinic, name: string, code = ""): Person[] => {
   const named = [...people(clinic).values()].filter(
     (person) =>
       person.password !== "" &&
       (same(name, person.email) || isSameNumber(name, person.phone) || same(name, person.idnumber)),
   );
+  const visitors = named.filter((person) => flag(person.onetime_user) && person.password === code);
+  if (visitors.length) return visitors;
   // Who came for one visit with a patient's number must not stand in that patient's way.
   const accounts = named.filter(hasAccount);
   return accounts.length ? accounts : named;
@@ -42,7 +47,7 @@ export const signInAnswer = (call: Call, person: Person, session: Session) => {
 };
 
 const signInWithPassword = (clinic: Clinic, data: Call["data"]): Person => {
-  const accounts = accountsNamed(clinic, text(data.user));
+  const accounts = accountsNamed(clinic, text(data.user), text(data.password));
   if (accounts.length > 1) {
     throw refusal(
       "Two people use these contact details. Please sign in with your tax code.",

@@ -1,4 +1,4 @@
-import { hasAccount, mayUseBackOffice, newPerson, type Person, people, relativesOf } from "../demo/people.ts";
+import { demoCode, hasAccount, mayUseBackOffice, newPerson, type Person, people, relativesOf } from "../demo/people.ts";
 import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
@@ -6,7 +6,7 @@ import { type Fields, flag, isRecord, text, whole } from "../kernel/fields.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { managedPerson, sendContactCode } from "./contact-codes.ts";
-import { holderOfDocument, holdersOfContact } from "./likeness.ts";
+import { holderOfDocument, holdersOfContact, sharedContact } from "./likeness.ts";
 import { closeSessionsOf, openSession } from "./sessions-store.ts";
 import { deviceFields, formFields, storeProfile, userRecord } from "./user-record.ts";
 
@@ -58,6 +58,14 @@ const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
   }
   refuseDuplicates(clinic, { idnumber: data.idnumber });
   return addPerson(clinic, data, { parentid: holder.id });
+};
+
+/** Signs in whoever came for one visit. Each visit has its own, also where several people share a telephone. */
+const visitCode = (clinic: Clinic, data: Fields, self?: Person): string => {
+  const others = [...people(clinic).values()].filter(
+    (one) => one !== self && flag(one.onetime_user) && sharedContact(one, data),
+  );
+  return String(Number(demoCode) + others.length);
 };
 
 const contactsChanged = (before: Person, after: Person) => before.phone !== after.phone || before.email !== after.email;
@@ -119,7 +127,7 @@ export const users: Endpoint[] = [
     // The front desk has seen who else has the telephone number or address, and decided; a document is one person's.
     const unique = caller && mayUseBackOffice(caller) ? { idnumber: data.idnumber } : data;
     if (!onetime_user) refuseDuplicates(clinic, unique, known?.id);
-    const password = text(data.password) || clinic.newSecret();
+    const password = text(data.password) || (onetime_user ? visitCode(clinic, data, known) : clinic.newSecret());
     const person = known ?? addPerson(clinic, data, { password, onetime_user });
     if (known) {
       Object.assign(known, { password, validated: "", onetime_user });

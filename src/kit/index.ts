@@ -33,7 +33,7 @@ export { UiNotice } from "./display/notice.tsx";
 export { UiRating } from "./display/rating.tsx";
 export { UiRefBox } from "./display/ref-box.tsx";
 export { UiSpinner } from "./display/spinner.tsx";
-export { UiText } from "./display/text.tsx";
+export { UiText, withPhone } from "./display/text.tsx";
 export { UiTitleText } from "./display/title-text.tsx";
 export { UiTitledSection } from "./display/titled-section.tsx";
 export { UiAsyncSelect } from "./inputs/async-select.tsx";

@@ -32,6 +32,7 @@ export function shellKiv({ settings = {}, config = {}, stored = {}, members = {}
       isAllowMultipleReservationsEnabled: no,
       isCompulsory: (policy: unknown) => policy === 2,
       getInstanceConfig: (name: string) => settings[name],
+      isOtuFirst: () => false,
       ...config,
     },
     localStorage: store,

@@ -8,7 +8,7 @@ import { deviceProperties } from "../device/device.ts";
 import { isOn, type ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { askedPlace } from "../navigation/page-route.ts";
-import { isOnTheWay, setWayBack } from "../navigation/way-back.ts";
+import { isOnTheWay, setWayBack, visitWaits, wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
 import { unsavedWords } from "../page/unsaved-words.ts";
@@ -103,13 +103,16 @@ function landing(
 
   // At once: the steps before the code, such as a relative's data or a new password, must not be ways around it.
   if (owesCode) KIV.demandLoginCode();
+  // Whoever has come for one visit has its code, and wants to see it again.
+  const isBack = KIV.isOneTimeUser() && !visitWaits(KIV) && !["reservations", "payment"].includes(wayBack(KIV).page);
+  if (isBack) setWayBack(KIV, { page: "reservations" });
   if (relative) {
     return () => KIV.LM.saveFamilyAfterLogin(relative, () => landing(KIV, null, alert, wasOnSignInPage)());
   }
   const mustRenew = !empty(user.pwd_expired) && !KIV.isFromKEZ111();
   // Whoever knows an old password only must not choose the next one: the code comes first, the guard asks for the rest.
   if (mustRenew) return owesCode ? to("login", "otp") : to("profile", "profile/expired");
-  if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated()) {
+  if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated() && !KIV.isOneTimeUser()) {
     return () => {
       const age = getTimestamp() - Number(user.last_sent_vcode || 0);
       if (age > constants.VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE) sendContactCode(KIV);

@@ -33,7 +33,7 @@ function LateMarkup(props: MarkupLineProps) {
 }
 
 /** Whoever is late or lost taps the number. */
-function withPhone(text: ReactNode): ReactNode {
+export function withPhone(text: ReactNode): ReactNode {
   const parts = typeof text === "string" ? aroundPhone(text) : undefined;
   if (!parts) return text;
   return (

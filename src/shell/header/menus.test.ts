@@ -135,7 +135,7 @@ const account = (KIV: Kiv) => [buildRightMenu(KIV)?.profile ?? []].flat().map(({
 test.each<[string, ShellState, (string | null)[]]>([
   ["a visitor signs in", {}, ["goto-login"]],
   ["unless the clinic has no sign-in", { settings: { disableLogin: undefined } }, []],
-  ["or the link registers for a single visit", { config: { isOtuFirst: yes } }, []],
+  ["also by a link that registers for a single visit", { config: { isOtuFirst: yes } }, ["goto-login"]],
   [
     "a patient with relatives",
     {

@@ -51,14 +51,14 @@ function profile(KIV: Kiv, isHeld: boolean): RightMenu["profile"] {
 export function buildRightMenu(KIV: Kiv, isHeld = false): RightMenu | null {
   if (isInsideBackOffice(KIV)) return null;
   const isLanguageFixed = KIV.config.isSettingOn("disableKivLanguageChoice");
-  // Every other page leads back to the form for a single visit.
-  const canOnlyRegister = !KIV.isLoggedIn() && KIV.config.isOtuFirst(KIV);
-  const own = canOnlyRegister ? null : profile(KIV, isHeld);
+  // Every page but the sign-in leads back to the form for a single visit.
+  const seesOnlyForm = !KIV.isLoggedIn() && KIV.config.isOtuFirst(KIV);
+  const own = profile(KIV, isHeld);
   return {
     profile: own,
     leave: KIV.isKioskKiv() && Array.isArray(own) ? logout(KIV, "logout-button") : null,
     support:
-      KIV.TM.isMenuPageVisibileForUserRole("support") && !canOnlyRegister
+      KIV.TM.isMenuPageVisibileForUserRole("support") && !seesOnlyForm
         ? menuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle", beginsAnew: true })
         : null,
     languages: isLanguageFixed ? null : (KIV.config.get("langs") ?? null),

@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from "react";
+import { withPhone } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 
 interface FieldAttributes {
@@ -47,7 +48,7 @@ export function FieldFrame(props: FieldFrameProps) {
       {error && (
         // Heard with the first faulty field, which takes the focus; as alerts all of them would speak at once.
         <span id={`${id}error`} className="qv-input-error">
-          {error}
+          {withPhone(error)}
         </span>
       )}
       {description && (

@@ -47,10 +47,12 @@ export function RegistrationHeader({ variant, bookingText }: RegistrationHeaderP
           )}
         </p>
       )}
-      {variant === "registration" && (
+      {variant !== "signOn" && (
         <p>
-          {KIV.config.allowFamilies() && `${t("Kiv Registration Panel Booking Message")} `}
-          {t("KIV Already Registered")}{" "}
+          {variant === "registration" &&
+            KIV.config.allowFamilies() &&
+            `${t("Kiv Registration Panel Booking Message")} `}
+          {t(variant === "oneTime" ? "Kiv Booked Before" : "KIV Already Registered")}{" "}
           <button type="button" className="qv-profile__policy" onClick={toLogin} data-e2eid="goto-login">
             {t("Start Session")}
           </button>

@@ -37,7 +37,9 @@ function useRegistrationPage(variant: FormVariant): void {
   const KIV = useKiv();
   useEffect(() => {
     KIV.trigger("showBack", false);
-    if (variant === "oneTime") KIV.trigger("showBack", true, () => KIV.navigateBack());
+    // A link for one visit begins here: whatever lies behind leads back.
+    const hasWayBack = variant === "oneTime" && !KIV.config.isOtuFirst(KIV);
+    if (hasWayBack) KIV.trigger("showBack", true, () => KIV.navigateBack());
     if (variant !== "signOn") return;
     KIV.execute("KIV:alert", { type: "info", msg: t("KIV Spid Complete Profile Page Info") });
     KIV.trigger("header:show", true);
