@@ -466,38 +466,33 @@ test("who comes for one visit and is still at it when its time is over goes on; 
 
 test.each(sizes)("on %s whoever has booked without an account finds the visit again", async (_, viewport) => {
   const start = `?otufirst=1#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=1")}`;
-  const mobile = "+4915155500";
-  const signIn = async (page: Page, code: string) => {
-    await page.getByLabel(/^Email or mobile/).fill(mobile);
-    await page.locator("input[type=password]").fill(code);
+  const signIn = async (page: Page) => {
+    await page.getByLabel(/^Email or mobile/).fill("+4915155500");
+    await page.locator("input[type=password]").fill("123456");
     await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
   };
-  // A parent, and then the child, with the same telephone.
-  for (const name of ["Tom", "Mary"]) {
-    const page = await app.open(start, viewport);
-    await introduce(page, { name });
-    await hook(page, "privacy-checkbox").check();
-    await register(page).click();
-    await hook(page, "availabilities-slot-btn").first().click();
-    await hook(page, "summary-book-btn").click();
-    await page.getByText("Your appointment is booked.").waitFor();
-  }
+  const page = await app.open(start, viewport);
+  await introduce(page);
+  await hook(page, "privacy-checkbox").check();
+  await register(page).click();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await hook(page, "summary-book-btn").click();
+  await page.getByText("Your appointment is booked.").waitFor();
 
   const byForm = await app.open(start, viewport);
   await expectNoBarriers(byForm);
   expect(await byForm.locator(".qv-page-action-action").count()).toBe(0);
   await byForm.getByRole("main").getByRole("button", { name: "Sign in" }).click();
-  await signIn(byForm, "123456");
+  await signIn(byForm);
   await byForm.waitForURL(/#reservations$/);
   await byForm.getByRole("main").getByText("Tom Hill").waitFor();
 
   const byMessage = await app.open(start, viewport);
   await byMessage.goto(`${app.platform.url}/demo/visit-message`);
   await byMessage.getByRole("link", { name: "See your visit" }).click();
-  await signIn(byMessage, "123457");
+  await signIn(byMessage);
   await byMessage.waitForURL(/#reservations\/print\/\d+$/);
-  await byMessage.getByRole("main").getByText("Mary Hill").first().waitFor();
-  expect([...people(app.platform.clinic).values()].filter(({ phone }) => phone === mobile)).toHaveLength(2);
+  await byMessage.getByRole("main").getByText("Tom Hill").first().waitFor();
 });
 
 test("whoever has an account signs in by a link for one visit, and books with the record that they have", async () => {

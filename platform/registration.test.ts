@@ -65,6 +65,11 @@ it("gives an account to whoever came for two visits without one, but none with a
   const userid = await visit();
   await visit({ lname: "Prati Neri" });
   await visit({ fname: "Ida", phone: "+393205551001" });
+  // The code tells them apart from whoever else has the number.
+  expect(await fn("login", { user: "3205557788", password: "123457" })).toMatchObject({
+    return: { lname: "Prati Neri" },
+  });
+  expect(await fn("login", { user: "3205551001", password: "123456" })).toMatchObject({ return: { fname: "Ida" } });
   expect((await fn("check_duplicates", zoe)).return).toBe(`s###${userid}|`);
   expect(await fn("register_user", { ...zoe, userid, password: "Newpass1" })).toMatchObject({ return: userid });
   expect(await fn("login", { user: "3205557788", password: "Newpass1" })).toMatchObject({ return: { id: userid } });
