@@ -1,6 +1,8 @@
-import type { Criteria, Criterion } from "../records/search-object.ts";
+import type { SearchFields } from "../records/search-object.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
+
+type Criterion = keyof SearchFields;
 
 /** What a visit is put together from, by the names under which the address carries it. */
 export const questions = {
@@ -18,14 +20,24 @@ export const questions = {
     "bundle_activityid",
   ],
   insurance: ["insuranceid", "insurance_title", "insurance_tags", "insurance_legacyid", "insurance_consumerid"],
-  place: ["areaid", "areaTitle", "area_consumerid", "province", "region", "latitude", "longitude", "searchByAddress"],
+  place: [
+    "areaid",
+    "areaTitle",
+    "area_consumerid",
+    "province",
+    "region",
+    "localization",
+    "latitude",
+    "longitude",
+    "searchByAddress",
+  ],
   doctor: ["resourceid", "resourceName", "resource_consumerid"],
   day: ["start_date", "init_start_date"],
   hours: ["minTime", "maxTime"],
 } as const satisfies Record<string, readonly Criterion[]>;
 
 export type Question = keyof typeof questions;
-export type VisitFields = Partial<Record<keyof Criteria, unknown>>;
+export type VisitFields = Partial<Record<Criterion, unknown>>;
 
 export interface Answer {
   fields: VisitFields;
@@ -65,7 +77,7 @@ const given = (fields: VisitFields, names: readonly Criterion[]): VisitFields =>
   Object.fromEntries(names.filter((name) => !realEmpty(fields[name])).map((name) => [name, fields[name]]));
 
 /** Titles may be missing, or be worded anew: two answers are the same when they name the same. */
-const identity = (fields: VisitFields): string =>
+export const identity = (fields: VisitFields): string =>
   Object.entries(fields)
     .filter(([name]) => !/title|name$|^init_/i.test(name))
     .map(([name, value]) => `${name}=${[value].flat().map(String)}`)

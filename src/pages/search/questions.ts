@@ -49,11 +49,13 @@ function rowsOf({ entity, insurances, province, areas, nearBy, resources, dates,
   const insurance: Row = { name: "Insurance", wanted: insurances };
   const inProvince: Row = { name: "Province", wanted: province ? "compulsory" : "off", after: ["Insurance"] };
   const isByProvince = province && entity !== "resource";
-  const entry: Omit<Row, "name"> = {
+  const entry: Omit<Row, "name"> = { wanted: "compulsory", after: ["Insurance", "Province"] };
+  // Not every service can be had with every insurance; where a province is named, it is looked for there.
+  const service = (...anewWith: QuestionName[]): Row => ({
+    name: "TypologyActivity",
     wanted: "compulsory",
-    after: ["Insurance", "Province"],
-    anewWith: isByProvince ? [] : ["Insurance"],
-  };
+    anewWith: isByProvince ? anewWith : ["Insurance", ...anewWith],
+  });
   const area: Row = { name: "Area", wanted: areas, after: ["TypologyActivity"] };
   const resource: Row = { name: "Resource", wanted: resources, after: ["TypologyActivity"] };
   const date: Row = { name: "Date", wanted: dates ? "optional" : "off", after: ["TypologyActivity"] };
@@ -63,7 +65,7 @@ function rowsOf({ entity, insurances, province, areas, nearBy, resources, dates,
       return [
         insurance,
         inProvince,
-        { ...entry, name: "TypologyActivity" },
+        { ...service(), ...entry },
         { ...area, beside: ["Resource"] },
         { ...area, name: "AreaLocalization", wanted: nearBy ? areas : "off" },
         { ...resource, beside: ["Area"] },
@@ -75,7 +77,7 @@ function rowsOf({ entity, insurances, province, areas, nearBy, resources, dates,
         insurance,
         inProvince,
         { ...entry, name: "Area" },
-        { name: "TypologyActivity", wanted: "compulsory", after: ["Area"], anewWith: ["Area"] },
+        { ...service("Area"), after: ["Area"] },
         resource,
         date,
         { ...time, after: ["TypologyActivity", "Resource"] },
@@ -84,7 +86,7 @@ function rowsOf({ entity, insurances, province, areas, nearBy, resources, dates,
       return [
         insurance,
         { ...entry, name: "Resource" },
-        { name: "TypologyActivity", wanted: "compulsory", after: ["Resource"], anewWith: ["Resource"] },
+        { ...service("Resource"), after: ["Resource"] },
         area,
         date,
         { ...time, after: ["TypologyActivity", "Area"] },

@@ -20,6 +20,12 @@ import type { WidgetKinds } from "./widgets/index.ts";
 export type Offer = readonly [string, string, string, string];
 
 const fieldAt = ["insuranceid", "activityid", "areaid", "resourceid"] as const;
+const titles = {
+  insuranceid: "insurance_title",
+  activityid: "activityTitle",
+  areaid: "areaTitle",
+  resourceid: "resourceName",
+} as const;
 type IdField = (typeof fieldAt)[number];
 
 export interface ListRequest {
@@ -60,7 +66,7 @@ export function fakeCatalogue(offers: readonly Offer[]) {
             field,
             query: querystring,
             answer: async (other = {}) => {
-              const results = offered(field, querystring).map((id) => ({ [field]: id, id }));
+              const results = offered(field, querystring).map((id) => ({ [field]: id, [titles[field]]: id, id }));
               const answer: ResponseEnvelope = { result: "OK", return: { results }, ...other };
               // As the framework does; a silent reset would leave out what records do when they change.
               this.set(answer as never, { parse: true });
@@ -86,7 +92,7 @@ export function fakeCatalogue(offers: readonly Offer[]) {
       protected textOf = (item: Item) => String(item.get(field));
     }
     return class extends EntityBase {
-      readonly targetFilters: readonly SearchField[] = [field];
+      readonly targetFilters: readonly SearchField[] = [field, titles[field]];
       protected newCollection = () => new Entries() as unknown as List;
       protected newView = () => new FakeView(this.KIV, this.viewOptions);
     };

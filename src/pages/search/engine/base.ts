@@ -1,14 +1,15 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { SearchObject } from "../../../records/search-object.ts";
 import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { withoutOpenPayer } from "../../../visit/payer.ts";
+import { noteAnswer } from "../../../visit/visit.ts";
 import { Interrupted } from "../layout/interrupted.ts";
 import type {} from "../page-state.ts";
 import type { Question, QuestionName } from "../questions.ts";
+import { OwnAnswer } from "./own-answer.ts";
 import type { Item, SearchField, Status, WidgetOptions } from "./types.ts";
 
 export type { Item, SearchField, Status, WidgetOptions } from "./types.ts";
@@ -23,6 +24,7 @@ export abstract class Base {
   readonly region: Region;
   readonly is_compulsory: boolean;
   readonly switch_enabled: boolean;
+  protected readonly own: OwnAnswer;
   status: Status = constants.WIDGET_STATUS_INIT;
   is_off: boolean;
   /** The answers that its list has come for, or is on its way for. */
@@ -44,6 +46,7 @@ export abstract class Base {
     this.region = options.region;
     this.is_off = options.is_off ?? false;
     this.switch_enabled = options.switch_enabled ?? false;
+    this.own = new OwnAnswer(KIV, this);
   }
 
   /** Called once by the page that creates the widget. */
@@ -85,13 +88,11 @@ export abstract class Base {
 
   resetWidget(): void {}
 
-  /** For an answer that holds whatever the ones before it: it is chosen again as soon as the question is asked again. */
-  protected keepAnswer(): void {
-    const { KIV, search, targetFilters } = this;
-    const answer = pickKeys(search.attributes, targetFilters);
-    if (!this.isAnswered) return;
-    KIV.preselectionObject ??= new SearchObject();
-    KIV.preselectionObject.set(answer);
+  /** The other answers have left nothing to ask. */
+  giveUp(): void {
+    if (this.isAnswered) this.own.replace();
+    this.emptyWidget();
+    this.updateQuerystringRoute();
   }
 
   emptyWidget(): void {
@@ -129,6 +130,12 @@ export abstract class Base {
     this.writeFields(Object.fromEntries(fields.map((field) => [field, ""])));
   }
 
+  /** The person's own answer, or else what the search begins with. */
+  protected wanted(): Partial<Record<SearchField, unknown>> {
+    const { own, targetFilters } = this;
+    return own.isReplaced ? pickKeys(own.fields, targetFilters) : this.retrieveFiltersSelected(targetFilters);
+  }
+
   /** What should be chosen, from the preselection, which gives it only once, or else from the search. */
   protected retrieveFiltersSelected(fields: readonly SearchField[]): Partial<Record<SearchField, unknown>> {
     const { preselectionObject } = this.KIV;
@@ -143,6 +150,8 @@ export abstract class Base {
   /** Keeps the whole search in the address, for a reload, the way back and a shared link. */
   updateQuerystringRoute(): void {
     const { KIV, search } = this;
+    // After a reload, an address with another service than the visit's would begin a new visit.
+    noteAnswer(KIV, { type: "give", question: "service", fields: search.attributes });
     const query = encodeFormData(withoutOpenPayer(KIV, search.attributes));
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);
@@ -172,7 +181,7 @@ export abstract class Base {
 
   /** The page gave the answer, since the list left no choice. */
   isFilledIn(): boolean {
-    return false;
+    return this.own.isReplaced;
   }
 
   /** The later questions that the answer leaves without meaning. */
@@ -261,9 +270,11 @@ export abstract class Base {
   }
 
   /** Hands the region over to the widget that shares it. */
-  switchWidget(targetName: string): void {
+  switchWidget(targetName: string, byUser = false): void {
     const target = this.KIV.widgets[targetName];
     if (!target) return;
+    if (byUser) this.own.give({});
+    else this.own.replace();
     this.emptyWidget();
     this.switchOffWidget();
     target.switchOnWidget();

@@ -65,7 +65,7 @@ export function registerWidgetCommands(KIV: Kiv): void {
           if (widget.deselect(true)) widget.updateQuerystringRouteAndSearchAgain();
         },
       ),
-    "KIV:widget:switch": (name, targetName) => widgetNamed(KIV, name)?.switchWidget(targetName),
+    "KIV:widget:switch": (name, targetName) => widgetNamed(KIV, name)?.switchWidget(targetName, true),
     "KIV:search:notify": (alert) => {
       const region = KIV.searchAppLayout?.searchAlertRegion;
       const Alert = KIV.Common?.Views.Alert;

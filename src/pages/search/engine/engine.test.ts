@@ -70,7 +70,7 @@ test("each choice narrows the next, and a single one left is taken by itself", a
   expect(chosen(KIV)).toEqual({ insuranceid: "", activityid: "a3", areaid: "south", resourceid: "" });
   expect(listed(KIV, "Resource")).toEqual(["r2", "r3"]);
   expect(route()).toContain("search/activity/query/");
-  expect(route()).toContain("activityid=a3&activityTitle=&areaid=south");
+  expect(route()).toContain("activityid=a3&activityTitle=a3&areaid=south");
   expect(document.querySelector("#area_widget-region .one_solution")?.textContent).toBe("south");
 });
 

@@ -3,12 +3,9 @@ import type { BaseCollection } from "../../../core/requests/base-records.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { pickKeys } from "../../../utilities/record-keys.ts";
-import type { Question, VisitFields } from "../../../visit/answers.ts";
+import { identity, type VisitFields } from "../../../visit/answers.ts";
 import { leaveLatestRequest } from "../../../visit/deferred/latest-request.ts";
-import { noteAnswer, readVisit } from "../../../visit/visit.ts";
-import type { QuestionName } from "../questions.ts";
-import { Base, type Item, type SearchField } from "./base.ts";
+import { Base, type Item } from "./base.ts";
 import type { ListViewOptions, ViewBase } from "./view-base.ts";
 
 export type List = BaseCollection<Item>;
@@ -21,13 +18,6 @@ interface ListAnswer extends ResponseEnvelope {
 const withoutMembersName: readonly string[] = [];
 
 const same = (a: unknown, b: unknown) => String(a) === String(b);
-
-/** What the visit calls the criteria that a page may fill in; the service is always the patient's own choice. */
-const questionOf: Partial<Record<QuestionName, Question>> = {
-  Area: "place",
-  Resource: "doctor",
-  Insurance: "insurance",
-};
 
 /** Takes a list out of use without a change to its looks. The oldest browsers know no `inert`. */
 function retire(shown: HTMLElement): void {
@@ -102,6 +92,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     };
     await this.fetchList(this.collection, querystring, signal);
     this.chooseAfterFill();
+    signal.throwIfAborted();
     this.showFilled();
   }
 
@@ -123,17 +114,19 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     this.initWidget();
   }
 
+  protected nameOf(fields: VisitFields): unknown {
+    return fields[this.targetFilters[1] as keyof VisitFields];
+  }
+
   /** What the patient reads when the list no longer has their own answer. */
   protected missedAnswer(): string {
-    const [id, title] = this.targetFilters as (keyof VisitFields)[];
-    const own = (this.visitQuestion && readVisit(this.KIV, "answers")?.[this.visitQuestion]?.own) ?? {};
-    const wanted = id && [own[id]].flat()[0];
-    const isListed = this.collection.some((item) => same(item.get(id as string), wanted));
-    if (!title || realEmpty(wanted) || isListed) return "";
-    const name = own[title];
+    const { own, collection } = this;
+    const wanted = own.isReplaced ? this.wanted() : {};
+    if (identity(wanted) === "" || this.findWanted(collection, wanted)) return "";
+    const name = this.nameOf(wanted);
     if (!realEmpty(name)) return t("Kiv Criterion Missed", [String(name)]);
     // A link may ask by number alone for a doctor who has left the clinic.
-    return this.visitQuestion === "doctor" ? t("Kiv Doctor Missed") : "";
+    return this.name === "Resource" ? t("Kiv Doctor Missed") : "";
   }
 
   protected showFilled(): void {
@@ -155,59 +148,27 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   }
 
   protected chooseAfterFill(): void {
-    const { collection } = this;
-    const [only] = collection.models;
-    if (only && collection.length === 1 && this.oneItemAutomaticSelectionEnabled) {
-      this.select(only);
-      this.noteFilledIn(only);
-      return;
-    }
-    const wanted = this.findWanted(collection, this.ownAgain() ?? this.retrieveFiltersSelected(this.targetFilters));
-    if (wanted) this.select(wanted);
-    else this.forgetMissing();
+    const { collection, own } = this;
+    const isOnly = collection.length === 1 && this.oneItemAutomaticSelectionEnabled;
+    const wanted = this.wanted();
+    const choice = isOnly ? collection.at(0) : this.findWanted(collection, wanted);
+    const fields = choice ? this.fieldsOf(choice) : {};
+    if (identity(fields) !== identity(wanted) || (isOnly && this.isHeld)) own.replace(fields, wanted);
+    else own.takeAgain();
+    if (choice) this.select(choice);
+    // The search must not go on with a value that the page no longer shows.
+    else if (!this.isPreFilteredWidget()) this.clearFields(this.targetFilters);
   }
 
-  /** What the visit calls it. */
-  private get visitQuestion(): Question | undefined {
-    return this.isPreFilteredWidget() ? undefined : questionOf[this.name];
+  /** Two own answers that leave each other no choice could not be changed any more: this one gives way. */
+  private get isHeld(): boolean {
+    const { widgets } = this.KIV;
+    return this.question.beside.some((name) => widgets[name]?.isAnswered && !widgets[name].isFilledIn());
   }
 
   /** A link's only doctor, or the clinic's only service, was nobody's choice. */
   override isChosen(): boolean {
     return super.isChosen() && (this.isFilling || this.collection.length > 1);
-  }
-
-  override isFilledIn(): boolean {
-    const { visitQuestion } = this;
-    return Boolean(visitQuestion && readVisit(this.KIV, "answers")?.[visitQuestion]?.isFilledIn);
-  }
-
-  private noteFilledIn(only: Item): void {
-    const { visitQuestion: question, KIV } = this;
-    const id = this.targetFilters[0] as keyof VisitFields;
-    if (!question) return;
-    const before = readVisit(KIV, "answers")?.[question];
-    const isOwn = before && !before.isFilledIn && same([before.fields[id]].flat()[0], only.get(id));
-    // Two own answers that leave each other no choice could not be changed any more: this one gives way.
-    const isHeld = this.question.beside.some(
-      (name) => KIV.widgets[name]?.isAnswered && !KIV.widgets[name].isFilledIn(),
-    );
-    if (!isOwn || isHeld) this.note("fillIn", this.fieldsOf(only));
-  }
-
-  /** A link's province is part of the answer where, also once a place in it is chosen. */
-  private note(type: "give" | "fillIn", fields: VisitFields): void {
-    const { visitQuestion: question, KIV, search } = this;
-    const region = question === "place" ? pickKeys(search.attributes, ["province", "region"]) : {};
-    if (question) noteAnswer(KIV, { type, question, fields: { ...region, ...fields } });
-  }
-
-  /** Once there is a choice again, the patient's own answer counts in place of the one that the page has given. */
-  private ownAgain(): Partial<Record<SearchField, unknown>> | undefined {
-    const { visitQuestion: question, KIV } = this;
-    if (!question || !readVisit(KIV, "answers")?.[question]?.isFilledIn) return undefined;
-    const own: VisitFields = noteAnswer(KIV, { type: "open", question })[question]?.fields ?? {};
-    return pickKeys(own, this.targetFilters as (keyof VisitFields)[]);
   }
 
   private fieldsOf = (item: Item) => Object.fromEntries(this.targetFilters.map((field) => [field, item.get(field)]));
@@ -223,17 +184,6 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     );
   }
 
-  /**
-   * The search must not go on with a value that the page no longer shows. The patient's own answer comes back once it fits
-   * again.
-   */
-  private forgetMissing(): void {
-    const hasValue = this.targetFilters.some((field) => !realEmpty(this.search.get(field)));
-    if (!hasValue || this.isPreFilteredWidget()) return;
-    this.clearFields(this.targetFilters);
-    this.note("fillIn", {});
-  }
-
   override select(item: Item, byUser = false): boolean {
     const { collection } = this;
     if (collection.selected && same(collection.selected.id, item.id)) return false;
@@ -243,18 +193,15 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
       collection.trigger("user:select:one", item);
     }
     this.writeFields(this.fieldsOf(item));
-    // An address with another service than the visit's would begin a new visit, as after a reload.
-    if (this.name === "TypologyActivity") {
-      noteAnswer(this.KIV, { type: "give", question: "service", fields: this.search.attributes });
-    }
     if (byUser) this.answerAnew(this.fieldsOf(item));
     return true;
   }
 
   override deselect(byUser = false): boolean {
-    const { collection } = this;
-    if (!collection.selected) return false;
-    collection.selected.deselect();
+    const { collection, own } = this;
+    // Whoever says that they want none does not want their earlier answer back.
+    if (!collection.selected && !(byUser && own.isReplaced)) return false;
+    collection.selected?.deselect();
     if (byUser) collection.trigger("user:deselect:all");
     this.clearFields(this.targetFilters);
     if (byUser) this.answerAnew({});
@@ -263,7 +210,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
 
   private answerAnew(fields: VisitFields): void {
     const { KIV, name } = this;
-    this.note("give", fields);
+    this.own.give(fields);
     for (const widget of Object.values(KIV.widgets)) {
       const isAnew = widget.status === "FILL" && widget.question.anewWith.includes(name);
       if (isAnew && !widget.isPreFilteredWidget()) widget.emptyWidget();

@@ -37,9 +37,7 @@ export class SearchRun {
   goOn(): void {
     const { widgets } = this;
     for (const widget of widgets) {
-      if (!this.hasToEmpty(widget)) continue;
-      widget.emptyWidget();
-      widget.updateQuerystringRoute();
+      if (this.hasToEmpty(widget)) widget.giveUp();
     }
     const open = new Set<QuestionName>();
     let isComing = false;

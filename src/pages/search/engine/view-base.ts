@@ -94,6 +94,8 @@ export abstract class ViewBase<Entries extends List = List> extends View {
         nothingText: () => this.nothingText(),
         onChoose: (entry) => {
           KIV.searchRun.forgetWarning();
+          this.missed = "";
+          this.find(".qv-criterion__hint")?.remove();
           entry.choose?.();
         },
       });

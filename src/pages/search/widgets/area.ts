@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Area as AreaRecord } from "../../../records/catalogue.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { upperCaseFirstLetterEveryWord } from "../../../utilities/text.ts";
 import type { Entry } from "../dropdown/dropdown.ts";
 import type { Item, SearchField } from "../engine/base.ts";
@@ -71,6 +71,14 @@ export class Area extends EntityBase {
   protected newCollection = () => this.KIV.request("area:entities:new") as unknown as List;
 
   protected newView = () => new AreaView(this.KIV, { ...this.viewOptions, switch_enabled: this.switch_enabled });
+
+  /** An address that meant nothing where there was one place only. */
+  protected override chooseAfterFill(): void {
+    const { own, collection, switch_enabled } = this;
+    const isNearBy = switch_enabled && own.isReplaced && !realEmpty(own.fields.localization);
+    if (isNearBy && collection.length > 1) this.switchWidget("AreaLocalization");
+    else super.chooseAfterFill();
+  }
 
   override beforeUserSelect(area: Item, signal: AbortSignal): boolean | Promise<boolean> {
     return !checksFreeTimes(this.KIV) || this.checkAvailabilities(area, signal);

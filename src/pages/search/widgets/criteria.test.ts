@@ -7,6 +7,8 @@ import { initWidgetFlow } from "../cascade.ts";
 import { search } from "../controller.ts";
 import type { SearchEntity } from "../page-state.ts";
 import { searchKiv, settle } from "../testing.ts";
+// Comes late in the app, but at once here.
+import "./near-by-view.ts";
 
 const activity = (activityid: number, typologyid: number, more: Record<string, unknown> = {}) => ({
   activityid,
@@ -181,6 +183,25 @@ test("a search near by keeps its place, and gives way where there is one place o
   await settle();
   expect(single.KIV.searchObject?.toJSON()).toMatchObject({ areaid: 7, localization: "" });
   expect(shown("area")).toContain("Centre - Verona");
+});
+
+test("an address stays for another service, also past one that a single place offers", async () => {
+  const areas = [{ areaid: 1 }, { areaid: 2 }];
+  const { KIV } = await open({ activities: [activity(1, 10), activity(2, 20)], areas });
+  await choose(KIV, 1);
+  KIV.execute("KIV:widget:switch", "Area", "AreaLocalization");
+  await settle();
+  const place = { localization: "Via Roma 1", latitude: "45.4", longitude: "10.9" };
+  KIV.execute("KIV:widget:selectLocalization", place);
+  await choose(KIV, 2);
+  expect(KIV.searchObject?.toJSON()).toMatchObject(place);
+  const [only] = areas.splice(1);
+  await choose(KIV, 1);
+  expect(KIV.searchObject?.toJSON()).toMatchObject({ areaid: 1, localization: "" });
+  if (only) areas.push(only);
+  await choose(KIV, 2);
+  expect(KIV.searchObject?.toJSON()).toMatchObject({ areaid: "", ...place });
+  expect(document.querySelector<HTMLInputElement>("#google_place")?.value).toBe("Via Roma 1");
 });
 
 test("a search near by opens also after the service was taken back and chosen anew", async () => {

@@ -96,13 +96,14 @@ export class DateWidget extends Base {
       this.resetWidget();
       this.initWidget();
     }
+    this.own.takeAgain();
     this.selectDate(fromTodayOn(this.KIV, date));
     this.region.show(this.view);
   }
 
   private async firstDate(): Promise<Date> {
     const { KIV } = this;
-    const chosen = this.retrieveFiltersSelected(this.targetFilters).start_date;
+    const chosen = this.wanted().start_date;
     if (!realEmpty(chosen)) return humanDateToDateObj(KIV, String(chosen));
     if (!KIV.config.isSettingOn("enableDynamicStart_date")) return getInstanceToday(KIV);
     try {
@@ -123,11 +124,6 @@ export class DateWidget extends Base {
     this.selectedDate = date;
     this.writeFields({ start_date: dateObjToHumanDate(this.KIV, date) });
     this.view.showDate();
-  }
-
-  override emptyWidget(): void {
-    this.keepAnswer();
-    super.emptyWidget();
   }
 
   override resetWidget(): void {

@@ -98,18 +98,18 @@ export class Insurance extends EntityBase<Insurances> {
   }
 
   /** The patient's last insurance, for a search that is for nobody else. */
-  private get own() {
+  private get last() {
     return isForAccountOwner(this.KIV, this.search.get("userid")) ? lastInsurance(this.KIV) : undefined;
   }
 
   private selectForPrescription(): void {
-    const { KIV, search, collection, own } = this;
+    const { KIV, search, collection, last } = this;
     // An empty one in the address says that the patient wants none.
     if (this.isDeclined || search.originalQuery.insuranceid === "" || !isPrescribed(KIV, search.attributes)) return;
     const suggested = insuranceForPrescription(
       collection.models,
       (insurance) => !empty(insurance.get("prescription_code_enabled")),
-      (insurance) => String(insurance.id) === String(own),
+      (insurance) => String(insurance.id) === String(last),
     );
     if (suggested) this.select(suggested);
     this.prescribed = suggested;
@@ -118,7 +118,7 @@ export class Insurance extends EntityBase<Insurances> {
   override leavePrescription(): void {
     if (!this.prescribed || this.prescribed !== this.collection.selected) return;
     this.emptyWidget();
-    this.writeFields({ insuranceid: this.own });
+    this.writeFields({ insuranceid: this.last });
   }
 
   override select(insurance: Item, byUser = false): boolean {

@@ -1,10 +1,11 @@
 import { sortBy } from "underscore";
 import type { BaseCollection } from "../../../core/requests/base-records.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
+import type { VisitFields } from "../../../visit/answers.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
 import { ViewBase } from "../engine/view-base.ts";
-import type { Workingtimes } from "./working-times.ts";
+import { hoursText, type Workingtimes } from "./working-times.ts";
 
 class TimeView extends ViewBase<Workingtimes> {
   readonly listId = "time_select";
@@ -42,8 +43,7 @@ export class Time extends EntityBase<Workingtimes> {
     );
   }
 
-  override emptyWidget(): void {
-    this.keepAnswer();
-    super.emptyWidget();
+  protected override nameOf({ minTime, maxTime }: VisitFields): string {
+    return hoursText(this.KIV, Number(minTime), Number(maxTime));
   }
 }

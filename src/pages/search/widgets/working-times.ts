@@ -26,6 +26,7 @@ export interface WorkingtimeFields {
   maxTime?: number | "";
 }
 
+type Write = (from: number, to: number) => string;
 type DayDivision = InstanceSettings["dayDivision"];
 
 const WINDOW = 120;
@@ -59,14 +60,14 @@ function partsOfDay(start: number, end: number, division: DayDivision): Workingt
   ];
 }
 
-function windows(start: number, end: number, write: typeof formatTime): WorkingtimeFields[] {
+function windows(start: number, end: number, write: Write): WorkingtimeFields[] {
   return Array.from({ length: MIDNIGHT / WINDOW }, (_, position) => {
     const from = Math.max(start, position * WINDOW);
     const to = Math.min(end, (position + 1) * WINDOW);
     return { from, to };
   })
     .filter(({ from, to }) => from < to)
-    .map(({ from, to }) => between(`${write(from)} - ${write(to)}`, from, to));
+    .map(({ from, to }) => between(write(from, to), from, to));
 }
 
 /** The times that a patient can choose on a working day: its parts first, then windows of two hours. */
@@ -74,7 +75,7 @@ export function workingTimes(
   start: number,
   end: number,
   division?: DayDivision,
-  write: typeof formatTime = formatTime,
+  write: Write = (from, to) => `${formatTime(from)} - ${formatTime(to)}`,
 ): WorkingtimeFields[] {
   if (start === MIDNIGHT && end === 0) return [{ id: "", title: t("No"), minTime: "", maxTime: "" }];
   const exact = windows(start, end, write);
@@ -82,6 +83,9 @@ export function workingTimes(
   // The same hours are offered once.
   return [...parts.filter(({ id }) => !exact.some((one) => one.id === id)), ...exact];
 }
+
+export const hoursText = (KIV: Kiv, from: number, to: number): string =>
+  [from, to].map((minutes) => formatClockTime(KIV, formatTime(minutes))).join(" - ");
 
 export class Workingtime extends BaseModel<WorkingtimeFields> {
   override defaults(): WorkingtimeFields {
@@ -100,7 +104,7 @@ export class Workingtimes extends BaseCollection<Workingtime> {
     const { dayStart, dayEnd } = answer as { dayStart?: unknown; dayEnd?: unknown };
     const [start, end] = [dayStart, dayEnd].map((minutes) => wholeNumber(minutes));
     if (start === undefined || end === undefined || Number.isNaN(start + end)) return [];
-    const write = (minutes: number) => formatClockTime(this.app, formatTime(minutes));
+    const write: Write = (from, to) => hoursText(this.app, from, to);
     return workingTimes(start, end, this.app.config.getInstanceConfig("dayDivision"), write) as never;
   }
 }
