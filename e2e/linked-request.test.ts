@@ -29,9 +29,12 @@ async function newAppointment(page: Page, name: string, answer?: RegExp): Promis
   await strip(page).getByText(name).waitFor();
 }
 
+const chooseSlot = (page: Page, place = 0) =>
+  hook(page, "availabilities-slot-btn").filter({ visible: true }).nth(place).click();
+
 async function chooseTime(page: Page): Promise<void> {
   await button(page, "See free times").click();
-  await hook(page, "availabilities-slot-btn").filter({ visible: true }).first().click();
+  await chooseSlot(page);
 }
 
 /** What the bookings have answered. */
@@ -76,7 +79,7 @@ test.each([
   await newAppointment(page, "Anna Rinaldi");
   expect(asked(page).has("booking_requestid")).toBe(false);
 
-  await newAppointment(page, "Petra Lenz");
+  await newAppointment(page, "Petra Lenz", /^Yes/);
   await page.getByRole("main").getByText(SERVICE).first().waitFor();
   await page.reload();
   await page.getByRole("main").getByText(SERVICE).first().waitFor();
@@ -98,6 +101,54 @@ test.each([
   expect(isOver()).toBe(true);
   await newAppointment(page, "Petra Lenz");
   expect(isOver()).toBe(true);
+});
+
+test("what staff have said of a request by mistake can be taken back", async () => {
+  const page = await app.open(`?${REQUEST}#login`);
+  await app.signIn(page, "operator");
+  const answers = page.getByText("This booking answers the request from the website.");
+  const isOpen = page.getByText("A request from the website is still open.");
+  const told = (what: RegExp) => page.getByRole("main").getByText(what);
+  await newAppointment(page, "Jacopo Villa", /^Yes/);
+  await chooseTime(page);
+  await told(/penicillin/).waitFor();
+  await button(page, "It is for something else").click();
+  await isOpen.waitFor();
+  expect([await told(/penicillin/).count(), asked(page).size]).toEqual([0, 0]);
+  // So it stays for another time.
+  await page.goBack();
+  await chooseSlot(page, 1);
+  await isOpen.waitFor();
+  expect(await told(/penicillin/).count()).toBe(0);
+
+  // Another patient's comes in between.
+  await page.goto(page.url().replace(/\?.*|#.*/, "?booking_requestid=demo-request-2&activityid=203&areaid=1#patients"));
+  await newAppointment(page, "Petra Lenz", /^No/);
+  await page.goBack();
+  await newAppointment(page, "Jacopo Villa", /^Yes/);
+  await newAppointment(page, "Petra Lenz");
+  await button(page, /^Which service/).click();
+  for (const name of ["Cardiology", SERVICE]) await page.getByRole("option", { name }).first().click();
+  await chooseTime(page);
+  await isOpen.waitFor();
+  await button(page, "This booking answers it").click();
+  await answers.waitFor();
+  await told(/penicillin/).waitFor();
+  await page.reload();
+  await answers.waitFor();
+  await book(page);
+  await newAppointment(page, "Jacopo Villa", /^Yes/);
+  await chooseTime(page);
+  await told(/blood thinners/).waitFor();
+  await book(page);
+  expect(answered()).toEqual(["booking_requestid=demo-request", "booking_requestid=demo-request-2"]);
+  // Back leads through the pages of the visit, none of which asks for it again.
+  for (const place of ["patients", "availabilities", "search"]) {
+    await page.goBack();
+    await page.waitForURL(({ hash }) => hash.startsWith(`#${place}`));
+  }
+  await button(page, "See free times").waitFor();
+  expect(asked(page).size).toBe(0);
 });
 
 test("who called is asked for at the end only, and the next caller has nothing of it", async () => {
@@ -137,7 +188,7 @@ test("nobody is asked again once the clinic has been asked to arrange it", async
   await page.locator(".ui-search__result").first().click();
   await button(page, "Send the request").click();
   await page.getByText("The request has been sent.").waitFor();
-  await newAppointment(page, "Anna Rinaldi");
+  await newAppointment(page, "Petra Lenz");
   expect(asked(page).size).toBe(0);
 });
 

@@ -12,6 +12,11 @@ export const callBackRequests = perClinic(() => new Map<string, Fields>());
 const requestFields =
   "insuranceid areaid activityid activityTitle typologyTitle areaTitle areaAddress areaRegion areaProvince resourceid resourceName requested_for_userid activityTags prescription_code prescription_doctor prescription_priority prescription_summary from_fallback communication_phone communication_email email phone custom_0 custom_1 custom_2 custom_3 custom_4 insuranceTitle originInsuranceTitle kivBookability kivBookabilityOptions res_custom_policy app_request_url price request_type resid";
 
+const answersOnWebsite: Record<string, Fields> = {
+  "demo-request": { custom_0: "Yes", custom_1: "Allergic to penicillin" },
+  "demo-request-2": { custom_0: "No", custom_1: "Takes blood thinners" },
+};
+
 export const requestsToClinic: Endpoint[] = [
   rest("POST", "activities/:id/_apprequest", "signedIn", { accepts: requestFields }, ({ clinic, path, data }) => {
     if (!catalogue(clinic).activities.some((one) => one.activityid === path.id)) {
@@ -49,8 +54,9 @@ export const requestsToClinic: Endpoint[] = [
 
   // A booking that a clinic's own site has begun: its answers are there already.
   rest("GET", "booking_requests/:id", "signedIn", {}, ({ path }) => {
-    if (path.id !== "demo-request") throw refusal("This request has expired.");
-    return ok({ custom_0: "Yes", custom_1: "Allergic to penicillin" });
+    const answers = answersOnWebsite[path.id ?? ""];
+    if (!answers) throw refusal("This request has expired.");
+    return ok(answers);
   }),
 
   /** Somebody who has called the clinic; a patient's own id stands for the patient. */

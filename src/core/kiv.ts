@@ -86,14 +86,20 @@ export interface VentEvents {
   "view:desktop": [];
 }
 
-/** A visit that staff begin. Until they have said whose it is, nothing has changed yet. */
+/** A visit that staff begin. */
 export interface VisitBeginning {
   /** Nobody yet where they are chosen later. */
   patient?: unknown;
   /** With this visit staff go on to their next caller. */
   isNextCaller?: boolean;
-  /** `onOpening` runs just before the page opens; `patient` is whom the visit turns out to be for. */
-  open(onOpening?: () => void, patient?: Id): void;
+}
+
+/** What staff have said of it. Nothing has changed yet. */
+export interface BegunVisit {
+  /** Whom it turns out to be for. */
+  patient?: Id | undefined;
+  /** For the moment in which its page opens. */
+  changeCall?: () => void;
 }
 
 /** A sign-on session or a page that a deep link or the page query asked for, until it is carried out. */
@@ -161,8 +167,8 @@ export interface AppMembers extends Regions {
   Common: { Views: CommonViews };
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;
-  /** There as soon as the code of the staff's pages is (`src/staff/calls.ts`). */
-  beginVisit?: (visit: VisitBeginning) => void;
+  /** There as soon as the code of the staff's pages is (`src/staff/calls.ts`). Who closes its question begins nothing. */
+  beginVisit?: (visit: VisitBeginning) => Promise<BegunVisit>;
   /** Those of the page's parts, and of what belongs to no page. */
   readings: Set<Reading>;
 

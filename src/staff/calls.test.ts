@@ -5,7 +5,8 @@ import type { DialogOptions } from "../core/page/commands.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import type { View } from "../screen/index.ts";
 import { prepareForStaff } from "./calls.ts";
-import { endRequest, keepRequestFor, linkedRequest } from "./linked-request.ts";
+import { endRequest, linkedRequest, noteRequestedFor } from "./linked-request.ts";
+import { chooseRequest, putRequest, requestOfBooking } from "./open-requests.ts";
 
 const prescription = { user_idnumber: "A", prescription_code: "RX" };
 const files = [{ id: "f1" }] as never;
@@ -33,27 +34,20 @@ function staffKiv(querystring: Record<string, string> = {}, values: Partial<Wind
 }
 
 /** As a page change does, in a new step of the browser's history. Answers with whom the visit is for. */
-function beginVisit(KIV: Kiv, patient?: string, isNextCaller = true): unknown {
-  let booked: unknown;
-  KIV.beginVisit?.({
-    patient,
-    isNextCaller,
-    open(onOpening, userid = patient) {
-      window.history.pushState(null, "");
-      onOpening?.();
-      window.dispatchEvent(new Event("popstate"));
-      booked = userid;
-    },
-  });
+async function beginVisit(KIV: Kiv, patient?: string, isNextCaller = true): Promise<unknown> {
+  const { patient: booked = patient, changeCall } = (await KIV.beginVisit?.({ patient, isNextCaller })) ?? {};
+  window.history.pushState(null, "");
+  changeCall?.();
+  window.dispatchEvent(new Event("popstate"));
   return booked;
 }
 
-test("a call that the next one interrupts is there again for whoever goes back to it, and nowhere else", () => {
+test("a call that the next one interrupts is there again for whoever goes back to it, and nowhere else", async () => {
   const KIV = staffKiv();
   const { localStorage } = KIV;
   const first = window.history.state.call;
   localStorage.set({ searchByPrescription: prescription, drafts: {} });
-  beginVisit(KIV);
+  await beginVisit(KIV);
   const second = window.history.state.call;
   expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
     undefined,
@@ -74,50 +68,67 @@ test("a call that the next one interrupts is there again for whoever goes back t
 });
 
 const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };
+const clean = { reservation_tags: "spring" };
 
-/** Opened with the request; `answer` is what staff say when they are asked about it, if they say anything. */
-function requestKiv(answer?: "yes" | "no", caller = {}) {
-  const KIV = staffKiv({ ...link, ...caller, reservation_tags: "spring" });
+/** Opened with the request. `say` answers the question from then on; whoever is to say nothing closes it. */
+function requestKiv(caller = {}) {
+  const KIV = staffKiv({ ...link, ...caller, ...clean });
+  let said: "yes" | "no" | undefined;
   const asked = vi.fn((content: View | DialogOptions) => {
-    const { events = {} } = content as DialogOptions;
-    if (answer)
-      events[answer === "yes" ? "click #request-visit" : "click #other-visit"]?.(new Event("click"), document.body);
+    const answer = said === "yes" ? "click #request-visit" : "click #other-visit";
+    if (said) (content as DialogOptions).events?.[answer]?.(new Event("click"), document.body);
   });
   KIV.commands.setHandlers({ "KIV:dialog:show": asked, "KIV:dialog:destroy": () => {} });
-  return { KIV, asked };
+  const say = (answer: typeof said) => {
+    said = answer;
+    asked.mockClear();
+  };
+  return { KIV, asked, say };
 }
+const goBackTo = (state: unknown, address: string) => {
+  window.history.replaceState(state, "", address);
+  window.dispatchEvent(new Event("popstate"));
+};
 
-test("a request from the website waits for whoever has sent it, and goes into no other caller's booking", () => {
-  const { KIV, asked } = requestKiv("no");
-  const before = window.location.search;
-  beginVisit(KIV, "5");
-  expect([KIV.querystring, window.location.search]).toEqual([
-    { reservation_tags: "spring" },
-    "?reservation_tags=spring",
-  ]);
-  beginVisit(KIV, "5");
-  expect(asked).toHaveBeenCalledOnce();
-  expect(before).toContain("booking_requestid=9");
-});
-
-test("once it has its patient, that one goes on with the request, from whatever call, until it is booked", () => {
-  const { KIV, asked } = requestKiv("yes");
-  beginVisit(KIV, "5");
-  const { call } = window.history.state;
-  expect(KIV.querystring).toMatchObject(link);
+test("a request that was booked for the wrong patient by mistake is free again for whoever has sent it", async () => {
+  const { KIV, asked, say } = requestKiv();
+  const opened = [window.history.state, window.location.href] as const;
+  say("yes");
+  expect([await beginVisit(KIV, "5"), KIV.querystring]).toEqual(["5", { ...link, ...clean }]);
   // Nobody is named in the menu.
-  expect(beginVisit(KIV)).toBe("5");
-  beginVisit(KIV, "6");
-  expect(KIV.querystring).toEqual({ reservation_tags: "spring" });
-  beginVisit(KIV, "5");
-  expect([KIV.querystring, window.history.state.call]).toEqual([{ ...link, reservation_tags: "spring" }, call]);
+  expect(await beginVisit(KIV)).toBe("5");
   expect(asked).toHaveBeenCalledTimes(2);
 
+  say("no");
+  await beginVisit(KIV, "6");
+  expect(asked).not.toHaveBeenCalled();
+  await beginVisit(KIV, "5");
+  expect([KIV.querystring, window.location.search]).toEqual([clean, "?reservation_tags=spring"]);
+  expect(asked).toHaveBeenCalledOnce();
+
+  goBackTo(...opened);
+  Object.assign(KIV.querystring, link);
+  say("yes");
+  await beginVisit(KIV, "6");
+  expect(asked).toHaveBeenCalledOnce();
   // Booked late, when the next one has called.
-  beginVisit(KIV, "6");
-  endRequest(KIV, "5", { booking_requestid: "9" });
-  beginVisit(KIV, "5");
-  expect(KIV.querystring).toEqual({ reservation_tags: "spring" });
+  await beginVisit(KIV, "5");
+  endRequest(KIV, "6", { booking_requestid: "9" });
+  say("yes");
+  await beginVisit(KIV, "6");
+  expect([KIV.querystring, asked.mock.calls]).toEqual([clean, []]);
+});
+
+test("of two requests staff are asked about that of the address, unless it is another patient's", async () => {
+  const { KIV, say } = requestKiv();
+  const second = { lead_id: "10", activityid: "7" };
+  say("yes");
+  await beginVisit(KIV, "5");
+  putRequest(KIV, second);
+  await beginVisit(KIV, "6");
+  expect(KIV.querystring).toEqual({ ...second, ...clean });
+  await beginVisit(KIV, "5");
+  expect(KIV.querystring).toEqual({ ...link, ...clean });
 });
 
 test("a request keeps its patient whatever its number, which one of another kind may have too", () => {
@@ -125,19 +136,57 @@ test("a request keeps its patient whatever its number, which one of another kind
   const patientOf = (querystring: Record<string, string>) => linkedRequest(KIV, { querystring })?.userid;
   for (const lead_id of [...Array.from({ length: 10 }, (_, at) => String(100 + at)), "9"]) {
     KIV.querystring = { lead_id };
-    keepRequestFor(KIV, `the patient of ${lead_id}`);
+    noteRequestedFor(KIV, `the patient of ${lead_id}`);
   }
   expect([patientOf({ lead_id: "9" }), patientOf({ booking_requestid: "9" })]).toEqual(["the patient of 9", undefined]);
 });
 
-test.each([
-  ["whoever closes the question begins nothing", {}, undefined, 1],
-  ["the one who has called is not asked about", { lead_contact_id: "5" }, "5", 0],
-])("%s", (_, caller, booked, questions) => {
-  const { KIV, asked } = requestKiv(undefined, caller);
-  expect(beginVisit(KIV, "5")).toBe(booked);
-  expect(asked).toHaveBeenCalledTimes(questions);
+test("whoever closes the question begins nothing, and the one who has called is not asked", async () => {
+  const { KIV, asked } = requestKiv({ lead_contact_id: "6" });
+  const begun = vi.fn();
+  KIV.beginVisit?.({ patient: "5", isNextCaller: true }).then(begun);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(begun).not.toHaveBeenCalled();
+  expect(await beginVisit(KIV, "6")).toBe("6");
+  expect(asked).toHaveBeenCalledOnce();
   expect(KIV.querystring).toMatchObject(link);
+  // It was for something else.
+  chooseRequest(KIV, "6", undefined);
+  await beginVisit(KIV, "6");
+  expect([KIV.querystring, asked.mock.calls.length]).toEqual([clean, 1]);
+});
+
+test("on the summary staff choose the request that they answer, also for another time of the same visit", async () => {
+  const { KIV, say } = requestKiv();
+  const offered = (patient: string) => {
+    const { request, isAnswered } = requestOfBooking(KIV, patient, false) ?? {};
+    return [request?.asks.booking_requestid, isAnswered];
+  };
+  const choose = (patient: string, isAnswered = true) =>
+    chooseRequest(KIV, patient, isAnswered ? requestOfBooking(KIV, patient, false)?.request : undefined);
+  say("yes");
+  await beginVisit(KIV, "5");
+  putRequest(KIV, { booking_requestid: "10" });
+  noteRequestedFor(KIV, "6");
+  expect([offered("6"), offered("5"), offered("7")]).toEqual([
+    ["10", true],
+    ["9", false],
+    ["10", false],
+  ]);
+  const times = [window.history.state, `${window.location.search}#availabilities`] as const;
+  // One after the other is offered to whoever has said no.
+  choose("6", false);
+  expect([offered("6"), KIV.querystring]).toEqual([["10", false], clean]);
+  choose("6");
+  expect([offered("6"), KIV.querystring]).toEqual([["10", true], { booking_requestid: "10", ...clean }]);
+  choose("6", false);
+  goBackTo(...times);
+  expect(window.location.search).toBe("?reservation_tags=spring");
+  choose("5");
+  goBackTo(...times);
+  expect(window.location.search).toBe("?reservation_tags=spring&booking_requestid=9");
+  // Several that are booked together do not tell the clinic.
+  expect(requestOfBooking(KIV, "5", true)).toBeUndefined();
 });
 
 test.each<[string, Record<string, string>, string, boolean]>([
@@ -159,15 +208,15 @@ test.each<[string, Record<string, string>, string, boolean]>([
   ]);
 });
 
-test("the clinic's own system opens the app for one patient, and only the latest ten calls are kept", () => {
+test("the clinic's own system opens the app for one patient, and only the latest ten calls are kept", async () => {
   const KIV = staffKiv({ userid: "5" });
-  beginVisit(KIV);
+  await beginVisit(KIV);
   expect(KIV.localStorage.get("call")).toBe("patient 5");
   KIV.querystring = {};
   for (let calls = 1; calls <= 12; calls++) {
     vi.spyOn(Date, "now").mockReturnValue(Date.parse("2026-02-04") + calls);
     KIV.localStorage.set("searchByPrescription", prescription);
-    beginVisit(KIV);
+    await beginVisit(KIV);
   }
   expect(Object.keys(KIV.localStorage.get("calls") ?? {})).toHaveLength(10);
 });

@@ -1,5 +1,5 @@
 import type { Id } from "../core/envelope.ts";
-import type { Kiv, VisitBeginning } from "../core/kiv.ts";
+import type { BegunVisit, Kiv, VisitBeginning } from "../core/kiv.ts";
 import { latestWork } from "../core/memory/latest-work.ts";
 import { type CallValues, type InMemory, untilNextVisit } from "../core/memory/remembered.ts";
 import type { NamedValues } from "../core/memory/storage.ts";
@@ -10,7 +10,6 @@ import { empty } from "../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 import {
   type Asked,
-  allRequests,
   asksOf,
   changeRequest,
   isSame,
@@ -19,6 +18,7 @@ import {
   nameOfRequest,
 } from "./linked-request.ts";
 import { findNamedPatient } from "./named-patient.ts";
+import { freeRequest, keepToChosenRequest, putRequest, requestInQuestion } from "./open-requests.ts";
 import { askForRequest } from "./request-question.ts";
 
 /**
@@ -90,11 +90,6 @@ function beginStep(KIV: Kiv, call: string): void {
   window.history.replaceState({ call }, "");
 }
 
-function beginCall(KIV: Kiv): void {
-  beginStep(KIV, newCall());
-  endOfLink(KIV, askedByRequest(KIV));
-}
-
 /** The clinic's system opens the app for a patient or a request, and staff have a call for each. */
 const callOfLink = (asked: Asked): string =>
   asked.querystring.userid
@@ -102,22 +97,12 @@ const callOfLink = (asked: Asked): string =>
     : nameOfRequest(asked) && `request ${nameOfRequest(asked)}`;
 const isCallOfLink = (call: string): boolean => /^(patient|request) /.test(call);
 
-/** What the address asks for is read from it, and no less so after a step of the browser's history. */
-function changeAddress(change: (query: URLSearchParams) => void): void {
-  const address = new URL(window.location.href);
-  change(address.searchParams);
-  window.history.replaceState(window.history.state, "", address);
-}
-
 /** With all that it asks for, whatever staff have looked for since. */
 function goOnWithRequest(KIV: Kiv, request: LinkedRequest, userid: Id | undefined): void {
   beginStep(KIV, callOfLink({ querystring: request.asks }));
   KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
   setPrescriptionSearch(KIV, undefined);
-  Object.assign(KIV.querystring, request.asks);
-  changeAddress((query) => {
-    for (const [name, value] of Object.entries(request.asks)) query.set(name, value);
-  });
+  putRequest(KIV, request.asks);
   changeRequest(KIV, request, { userid });
 }
 
@@ -129,34 +114,27 @@ function takePrescriptionAlong(KIV: Kiv, changeCall: () => void): void {
   if (prescribed) setPrescriptionSearch(KIV, prescribed);
 }
 
-/**
- * What is still to be booked for this patient, also where staff are busy with another caller by now. Who has called the
- * clinic may be named by the patient's own number.
- */
-function requestOf(KIV: Kiv, patient: unknown): LinkedRequest | undefined {
-  const here = linkedRequest(KIV);
-  const known = [...(here ? [here] : []), ...Object.values(allRequests(KIV)).reverse()];
-  return known.find(({ asks, userid, isBooked }) => !isBooked && isSame(userid ?? asks.lead_contact_id, patient));
+/** A request that staff have been asked about waits for whoever has sent it. */
+function beginCall(KIV: Kiv, request: LinkedRequest | undefined, patient: unknown): void {
+  if (request && isSame(request.userid, patient)) freeRequest(KIV, request);
+  beginStep(KIV, newCall());
+  putRequest(KIV);
 }
 
 /**
- * Where a request from the website has nobody yet, only staff can tell whether this visit is for it. Once it has its patient,
- * that one goes on with it, and anybody else has a call of their own.
+ * Only staff can tell whether a visit is for a request from the website. Whom the clinic's system names as the one who has
+ * called need not be asked about, until they have said otherwise.
  */
-function beginVisit(KIV: Kiv, { patient, isNextCaller, open }: VisitBeginning): void {
+async function beginVisit(KIV: Kiv, { patient, isNextCaller }: VisitBeginning): Promise<BegunVisit> {
   // The clinic's own system opens the app for one patient.
-  if (!KIV.isAdminLoggedIn() || KIV.querystring.userid) return void open();
-  const openIn = (changeCall: () => void, userid?: Id) =>
-    open(isNextCaller ? changeCall : () => takePrescriptionAlong(KIV, changeCall), userid);
-  const goOn = (request: LinkedRequest, userid = request.userid) =>
-    openIn(() => goOnWithRequest(KIV, request, userid), userid);
-  const beginNext = () => openIn(() => beginCall(KIV));
-  const [own, waiting] = [requestOf(KIV, patient), linkedRequest(KIV)];
-  if (own) goOn(own, patient as Id);
-  else if (waiting && (empty(patient) || empty(waiting.userid))) {
-    askForRequest(KIV, () => goOn(waiting, empty(patient) ? undefined : (patient as Id)), beginNext);
-  } else if (waiting || isNextCaller) beginNext();
-  else open();
+  if (!KIV.isAdminLoggedIn() || KIV.querystring.userid) return {};
+  const request = requestInQuestion(KIV, patient);
+  const isCallers = request?.userid !== "" && isSame(request?.asks.lead_contact_id, patient);
+  const isForIt = request && (isCallers || (await askForRequest(KIV)));
+  if (!isForIt && !request && !linkedRequest(KIV) && !isNextCaller) return {};
+  const whom = isForIt && empty(patient) ? request.userid : (patient as Id);
+  const changeCall = () => (isForIt ? goOnWithRequest(KIV, request, whom) : beginCall(KIV, request, patient));
+  return { patient: whom, changeCall: isNextCaller ? changeCall : () => takePrescriptionAlong(KIV, changeCall) };
 }
 
 /** True when the address belongs to another call, which is the one from now on. */
@@ -172,23 +150,15 @@ function followStep(KIV: Kiv): boolean {
   return true;
 }
 
-/** An answered request is in force again for nobody who goes back. */
-function leaveOutAnswered(KIV: Kiv): void {
-  const asked = { querystring: Object.fromEntries(new URLSearchParams(window.location.search)) };
-  if (!linkedRequest(KIV, asked)?.isBooked) return;
-  changeAddress((query) => {
-    for (const name of askedByRequest(asked)) query.delete(name);
-  });
-}
-
 function onStep(KIV: Kiv): void {
   const { call, whose = "" } = window.history.state ?? {};
   if (!KIV.isAdminLoggedIn() || ![KIV.localStorage.whose, ""].includes(whose)) return;
-  leaveOutAnswered(KIV);
   if (call && call !== callOf(KIV)) endPage(KIV);
-  if (!followStep(KIV)) return;
-  // Both calls may have the same route, of which the browser tells nobody.
-  history.forget();
+  const isOtherCall = followStep(KIV);
+  const isOtherAddress = keepToChosenRequest(KIV);
+  if (!isOtherCall && !isOtherAddress) return;
+  // The browser tells nobody of the route: that of both calls may be the same, and the address had another query.
+  if (isOtherCall) history.forget();
   setTimeout(() => window.dispatchEvent(new Event("hashchange")));
 }
 
@@ -208,8 +178,8 @@ function followLink(KIV: Kiv): void {
     else goToCall(KIV, link || newCall());
     window.history.replaceState({ ...window.history.state, call: callOf(KIV) }, "");
   }
-  const request = linkedRequest(KIV);
-  if (request) changeRequest(KIV, request, { asks: asksOf(KIV), isBooked: false });
+  // Whoever opens a request again may have booked it for somebody else by mistake.
+  if (linkedRequest(KIV)) changeRequest(KIV, { asks: asksOf(KIV) });
 }
 
 const followed = new WeakSet<Kiv>();

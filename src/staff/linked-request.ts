@@ -12,6 +12,7 @@ import { pickKeys } from "../utilities/record-keys.ts";
 export interface LinkedRequest {
   /** The part of the link that belongs to it. */
   asks: Record<string, string>;
+  /** Empty once staff have said that it is not for whom they had taken it. */
   userid?: Id | undefined;
   isBooked?: boolean;
 }
@@ -43,22 +44,16 @@ export function changeRequest(KIV: Kiv, request: LinkedRequest, change: Partial<
 
 export const isSame = (one: unknown, other: unknown): boolean => !empty(one) && String(one) === String(other);
 
-/** Staff say whose it is. Answers with the patient whom it was used for until now. */
-export function keepRequestFor(KIV: Kiv, userid: Id): Id | undefined {
-  const request = linkedRequest(KIV);
-  if (request) changeRequest(KIV, request, { userid });
-  return request?.userid;
-}
-
 /** The patient for whom staff book with it first is the one who has made it, unless they say otherwise. */
-export function noteRequestedFor(KIV: Kiv, patient: Id | null): void {
-  if (!empty(patient) && empty(linkedRequest(KIV)?.userid)) keepRequestFor(KIV, patient as Id);
+export function noteRequestedFor(KIV: Kiv, userid: Id | null): void {
+  const request = linkedRequest(KIV);
+  if (request && !empty(userid) && empty(request.userid)) changeRequest(KIV, request, { userid: userid as Id });
 }
 
-/** Another patient is booked for without it. */
-export function isRequestOfOther(KIV: Kiv, patient: unknown): boolean {
+/** The address as it counts for a patient, who is booked for without another one's request. */
+export function askedFor(KIV: Kiv, patient: unknown): Kiv["querystring"] {
   const userid = linkedRequest(KIV)?.userid;
-  return ![userid, patient].some(empty) && !isSame(userid, patient);
+  return [userid, patient].some(empty) || isSame(userid, patient) ? KIV.querystring : {};
 }
 
 /** An earlier caller's booking may be answered while staff are busy with the next one: `sent` says what it has answered. */

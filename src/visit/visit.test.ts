@@ -73,13 +73,13 @@ test.each([
 test.each([
   ["changes nothing before its page opens, in whatever call", {}, undefined],
   ["keeps the prescription that it is for", { isPrescribed: true }, "3"],
-])("staff's visit for a patient %s", (_, start, is) => {
+])("staff's visit for a patient %s", async (_, start, is) => {
   const { KIV, visits } = slotKiv({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false });
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   changeVisit(KIV, { request: { activityid: "4" } });
   const steps: string[] = [];
-  KIV.beginVisit = ({ patient, open }) => open(() => steps.push(`the call of ${patient}`));
-  startVisit(KIV, { activityid: "3", userid: "8" }, start);
+  KIV.beginVisit = async ({ patient }) => ({ changeCall: () => steps.push(`the call of ${patient}`) });
+  await startVisit(KIV, { activityid: "3", userid: "8" }, start);
   expect([prescriptionSearch(KIV)?.activityid, readVisit(KIV, "request"), steps]).toEqual([
     "3",
     { activityid: "4" },

@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../core/config/front-ends.ts";
 import type { Id } from "../core/envelope.ts";
-import type { Kiv, VisitBeginning } from "../core/kiv.ts";
+import type { Kiv } from "../core/kiv.ts";
 import { untilNextVisit, type WindowValues } from "../core/memory/remembered.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
@@ -193,30 +193,26 @@ export const isNarrowedByLink = ({ querystring }: { querystring: VisitFields }):
 export const forgetLink = (KIV: Kiv): void => endOfLink(KIV, linked);
 
 /** Begins a visit with these answers, by the search's own names: `startVisit(KIV, { resourceid, userid })`. */
-export function startVisit(
+export async function startVisit(
   KIV: Kiv,
   answers: VisitFields,
   { at = "search", entity, isSuggestion = false, isPrescribed = false, ...options }: VisitStart = {},
-) {
-  const page = at === "search" ? "search" : "availabilities";
-  // The newer search begins in one way only.
-  const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
+): Promise<void> {
   const isForCaller = KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid);
+  const staffs = KIV.beginVisit && (await KIV.beginVisit({ patient: answers.userid, isNextCaller: isForCaller }));
+  const { patient: userid, changeCall } = staffs ?? {};
   const begin = () => {
+    changeCall?.();
     if (!isSuggestion) leaveLink(KIV, answers);
     if (isForCaller) setPrescriptionSearch(KIV, undefined);
     // The chosen time stays for whoever goes back to it.
     KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
   };
-  const open: VisitBeginning["open"] = (changeCall, userid) => {
-    if (!changeCall) begin();
-    const onOpening = () => {
-      changeCall?.();
-      begin();
-    };
-    const query = encodeQuery(encodeFormData({ ...answers, ...(userid && { userid }) }) || "&");
-    KIV.changePage(page, `${page}/${beginning}query/${query}`, { ...options, ...(changeCall && { onOpening }) });
-  };
-  if (KIV.beginVisit) KIV.beginVisit({ patient: answers.userid, isNextCaller: isForCaller, open });
-  else open();
+  if (!changeCall) begin();
+  const page = at === "search" ? "search" : "availabilities";
+  // The newer search begins in one way only.
+  const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
+  const query = encodeQuery(encodeFormData({ ...answers, ...(userid && { userid }) }) || "&");
+  const onOpening = changeCall && begin;
+  KIV.changePage(page, `${page}/${beginning}query/${query}`, { ...options, ...(onOpening && { onOpening }) });
 }

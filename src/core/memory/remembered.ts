@@ -181,6 +181,8 @@ export const untilNextVisit = {
   deferredObject: form as DeferredObject,
   deferredAutoRequestRoute: form as string,
   deferredAsked: form as string[],
+  /** That which staff have said on the summary to answer, by its number; empty for none. */
+  chosenRequest: form as string,
 };
 
 /** Of the same, but a visitor takes none of it along: whoever signs in next may be somebody else. */

@@ -30,12 +30,20 @@ export function readAddressAs(KIV: Kiv, name: string, value: string): void {
 
 let shownQuery = window.location.search;
 
-function leaveOut(names: readonly string[]): void {
+/** What the address asks for, in the same step of the browser's history. `querystring` has to tell the same. */
+export function changeQuery(change: (query: URLSearchParams) => void): void {
   const address = new URL(window.location.href);
-  if (!names.some((name) => address.searchParams.has(name))) return;
-  for (const name of names) address.searchParams.delete(name);
+  change(address.searchParams);
   window.history.replaceState(window.history.state, "", address);
   shownQuery = window.location.search;
+}
+
+function leaveOut(names: readonly string[]): void {
+  const shown = new URLSearchParams(window.location.search);
+  if (!names.some((name) => shown.has(name))) return;
+  changeQuery((query) => {
+    for (const name of names) query.delete(name);
+  });
 }
 
 /** Takes a secret out of the address that is shown, kept in the browser's history and copied to other people. */

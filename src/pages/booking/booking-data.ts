@@ -4,14 +4,12 @@ import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { mustAnswer } from "../../core/session/staff-rights.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
 import { choices } from "../../shell/custom-fields/field-settings.ts";
-import { isRequestOfOther } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import type { Availability } from "../../visit/slot.ts";
 import type { BookingData, BookingField } from "../../visit/store/index.ts";
-import { getBookingRequest } from "./requests.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
 const { CUSTOM_FIELD_SELECT, CUSTOM_FIELD_SURVEY, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
@@ -46,14 +44,7 @@ export function withClientIds(
   });
 }
 
-async function prefilledAnswers(KIV: Kiv, userid: Id | null): Promise<Record<string, unknown>> {
-  const id = KIV.querystring.booking_requestid;
-  if (empty(id) || isRequestOfOther(KIV, userid)) return {};
-  const answer = await getBookingRequest(KIV, id).catch(() => undefined);
-  return answer?.return ?? {};
-}
-
-function customFields(KIV: Kiv, slot: Availability, answers: Record<string, unknown>): Record<string, BookingField> {
+function customFields(KIV: Kiv, slot: Availability): Record<string, BookingField> {
   const { res_custom_policy, res_custom_survey_field: surveys = {}, areaid, member_name } = slot;
   const { FIELD_COMPULSORY, FIELD_INVISIBLE } = KIV.constants;
   const mayUpload = !KIV.isOperatorNotResourceLoggedIn() || KIV.config.canOperatorUploadDocuments(KIV);
@@ -67,7 +58,7 @@ function customFields(KIV: Kiv, slot: Availability, answers: Record<string, unkn
     const isSurvey = type === CUSTOM_FIELD_SURVEY;
     if (!isAsked || !res_custom_policy?.includes(key)) continue;
     if (surveyid === undefined && (isSurvey || (type === CUSTOM_FIELD_UPLOAD && !mayUpload))) continue;
-    fields[key] = makeBookingField(surveyid === undefined ? (answers[key] ?? null) : null, {
+    fields[key] = makeBookingField<unknown>(null, {
       required: mustAnswer(KIV) && policy === FIELD_COMPULSORY,
       type,
       options: {
@@ -166,23 +157,22 @@ const isEmptyRecord = (value: unknown) =>
   typeof value === "object" && value !== null && Object.keys(value).length === 0;
 
 /** Every field of the booking form, for slots that `withClientIds` has named. */
-export async function buildBookingData(
+export function buildBookingData(
   KIV: Kiv,
   userid: Id | null,
   slots: readonly Availability[],
   isMultiple: boolean,
-): Promise<BookingData> {
+): BookingData {
   const [first] = slots;
   const waiting = KIV.localStorage.take("last_availability_waiting_list") ?? "";
   const note = isMultiple ? "" : (KIV.localStorage.take("last_availability_summary") ?? "");
-  const answers = await prefilledAnswers(KIV, userid);
   const isPatientsSingle = !isMultiple && !KIV.isAdminLoggedIn();
   const hasNotes = !KIV.config.isSettingOn("disableReservationsNotes");
 
   const data: BookingData = { customFields: {}, summary: {} };
   for (const slot of slots) {
     const id = slot.client_availabilityid ?? "";
-    const fields = customFields(KIV, slot, answers);
+    const fields = customFields(KIV, slot);
     if (!isEmptyRecord(fields)) data.customFields = { ...data.customFields, [id]: fields };
     const contacts = contactFields(KIV, slot);
     data.communication_email ??= contacts.communication_email;

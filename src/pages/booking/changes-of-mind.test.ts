@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { setPrescriptionSearch } from "../../records/prescription-search.ts";
+import { chooseRequest, requestOfBooking } from "../../staff/open-requests.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { slotsOf } from "../../visit/slot.ts";
@@ -26,7 +27,7 @@ import { makeBookingField } from "./booking-data.ts";
 import { showBookingSummary } from "./controller.tsx";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking, rememberBooked } from "./kept-booking.ts";
-import { bookWithRequest, selectPatient } from "./patient/choose-patient.ts";
+import { followRequest, selectPatient } from "./patient/choose-patient.ts";
 import { buildRequests } from "./reservation-request.ts";
 import { isPaidByPrescription, isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
 import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
@@ -292,7 +293,7 @@ describe("another person", () => {
     app.store.dispatch(selectPatient(app.KIV, "6"));
     const { bookingData, uploadDocument } = app.store.getState();
     expect(bookingData.summary?.["412"]?.data).toBe(note);
-    expect(bookingData.customFields?.["412"]?.custom_0?.data).toBe(note);
+    expect(bookingData.customFields?.["412"]?.custom_0?.data ?? "").toBe(note);
     expect(uploadDocument.documents.data).toEqual([]);
   });
 
@@ -453,10 +454,11 @@ it.each([
 });
 
 it.each([
-  ["its patient", "5", false, ["Penicillin", "9"]],
-  ["another patient", "6", false, ["", undefined]],
-  ["the patient whom a namesake was taken for", "6", true, ["Penicillin", "9"]],
-])("staff answer a request from the website for %s", async (_, userid, isMistake, expected) => {
+  ["its patient", "5", undefined, ["Penicillin", "9"]],
+  ["another patient", "6", undefined, [undefined, undefined]],
+  ["its patient, who wants something else", "5", "leave", [undefined, undefined]],
+  ["the patient whom a namesake was taken for", "6", "answer", ["Penicillin", "9"]],
+])("staff answer a request from the website for %s", async (_, userid, choice, expected) => {
   const custom_0 = { enabled: 1, policy: 1, properties: { type: 0 } };
   const app = bookingKiv(
     { customsReservationConfigurations: { custom_0 } },
@@ -469,13 +471,16 @@ it.each([
   await settled();
   store.dispatch(selectPatient(app.KIV, null));
   store.dispatch(selectPatient(app.KIV, userid));
-  if (isMistake) store.dispatch(bookWithRequest(app.KIV));
+  if (choice) {
+    const request = choice === "answer" ? requestOfBooking(app.KIV, userid, false)?.request : undefined;
+    chooseRequest(app.KIV, userid, request);
+    await store.dispatch(followRequest(app.KIV));
+  }
   void store.dispatch(book(app.KIV));
   await settled();
   const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
   expect([data?.custom_0, data?.booking_requestid]).toEqual(expected);
-  // Nobody has answered it yet, where it was somebody else's.
-  expect(app.KIV.querystring.booking_requestid).toBe(expected[1] ? undefined : "9");
+  expect(requestOfBooking(app.KIV, "7", false) === undefined).toBe(expected[1] !== undefined);
 });
 
 it("a request from the website waits while the booking of an earlier caller is answered", () => {

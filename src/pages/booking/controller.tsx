@@ -50,7 +50,7 @@ import {
 } from "./kept-booking.ts";
 import { bookedBeforeAlert } from "./next-page.ts";
 import { awaitEarlierBooking } from "./outcome.ts";
-import { changePerson, followPrescription } from "./patient/choose-patient.ts";
+import { changePerson, followPrescription, followRequest } from "./patient/choose-patient.ts";
 import {
   isForOtherCaller,
   patientPrescribedTo,
@@ -150,16 +150,16 @@ async function prepareForm(
   const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, booking);
   // Requests that are sent without another question are for the person whom they were made for.
   const userid = goesOn ? (kept.bookingData.userid ?? null) : patient;
-  const fresh = kept ? kept.bookingData : await buildBookingData(KIV, userid, slots, isMultiple);
+  const fresh = kept ? kept.bookingData : buildBookingData(KIV, userid, slots, isMultiple);
   const { isAnsweredBefore, ofOthers } = left?.bookingData ?? {};
   const bookingData = left && !kept ? { ...refilled(fresh, left.bookingData), isAnsweredBefore, ofOthers } : fresh;
-  if (!isShown()) return;
-
   const before = left ? left.bookingData.userid : userid;
   const isOther = String(before ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid, ...prescribed }));
   store.dispatch(restoreDocuments(left?.documents ?? []));
   if (isOther) store.dispatch(changePerson(KIV, before));
+  await store.dispatch(followRequest(KIV));
+  if (!isShown()) return;
   const { selectedUser } = store.getState().searchPatient;
   if (selectedUser && !empty(userid) && String(selectedUser.memberid) !== String(userid)) {
     store.dispatch(setSelectedUser(null));

@@ -6,7 +6,7 @@ import { setBookingData, setSelectedAvailabilities } from "../../visit/store/ind
 import { addReservationCallback } from "./booking-callback.ts";
 import { buildBookingData, makeBookingField, withClientIds } from "./booking-data.ts";
 import { deleteCoupon, validateCoupon } from "./coupon/coupon.ts";
-import { selectPatient } from "./patient/choose-patient.ts";
+import { followRequest, selectPatient } from "./patient/choose-patient.ts";
 import { hasRequiredFields } from "./patient/notices.tsx";
 import { buildRequests } from "./reservation-request.ts";
 import { cashPrice, getInitialBookingMode, hasOnlinePriceDetails, isPriceVisible, totalPrice } from "./rules.ts";
@@ -49,9 +49,12 @@ describe("the form", () => {
   });
 
   it("asks a patient for what the clinic wants for this slot", async () => {
-    const { KIV, replies } = bookingKiv(settings, { querystring: { booking_requestid: "a/b" } });
-    replies["GET booking_requests/a%2Fb"] = { result: "OK", return: { custom_0: "Daily" } };
-    const data = await build(KIV, asked);
+    const app = bookingKiv(settings, { querystring: { booking_requestid: "a/b" } });
+    app.replies["GET booking_requests/a%2Fb"] = { result: "OK", return: { custom_0: "Daily" } };
+    const store = withSlots(app, asked);
+    store.dispatch(setBookingData(build(app.KIV, asked)));
+    await store.dispatch(followRequest(app.KIV));
+    const data = store.getState().bookingData;
     expect(data).toMatchObject({
       userid: "5",
       waiting_list: { required: false, data: true },
@@ -72,13 +75,13 @@ describe("the form", () => {
     expect(data.customFields?.["412"]).not.toHaveProperty("custom_3");
   });
 
-  it("asks staff for less, and several appointments for no prescription", async () => {
-    const staff = await build(bookingKiv(settings, operator).KIV, asked);
+  it("asks staff for less, and several appointments for no prescription", () => {
+    const staff = build(bookingKiv(settings, operator).KIV, asked);
     expect(staff.customFields?.["412"]).toMatchObject({ custom_0: { required: false } });
     expect(staff.customFields?.["412"]).not.toHaveProperty("custom_2");
     expect(staff).not.toHaveProperty("prescription_code");
     expect(staff).not.toHaveProperty("communication_email");
-    const several = await build(bookingKiv(settings).KIV, asked, slot({ activityid: "13" }));
+    const several = build(bookingKiv(settings).KIV, asked, slot({ activityid: "13" }));
     expect(several).not.toHaveProperty("prescription_code");
     expect(Object.keys(several.summary ?? {})).toEqual(["412", "413"]);
   });

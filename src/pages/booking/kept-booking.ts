@@ -6,7 +6,7 @@ import { restoreDocuments, type UploadedDocument } from "../../kit/clinic/upload
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
 import { endRequest } from "../../staff/linked-request.ts";
-import { empty, realEmpty } from "../../utilities/emptiness.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
@@ -104,21 +104,16 @@ export const keepForPatient =
     if (nameOfForm(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
   };
 
-/**
- * What staff have written about the patient whom they have chosen again. Where they had taken `mistaken` for this one, it
- * comes from there, beside what they have typed since.
- */
+/** What staff have written about the patient whom they have chosen again. */
 export const recallForPatient =
-  (KIV: Kiv, mistaken?: Id): StoreAction =>
+  (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities, uploadDocument } = getState();
-    const name = nameOfForm(KIV, mistaken ?? bookingData.userid, selectedAvailabilities);
+    const name = nameOfForm(KIV, bookingData.userid, selectedAvailabilities);
     const written = findWritten<KeptForm>(KIV, name);
     if (!written) return;
     forgetWritten(KIV, name);
-    const typed = mistaken ? answered(omitKeys(bookingData, ["waiting_list"])) : {};
-    const before = withOwnConsent(written.form, selectedAvailabilities);
-    dispatch(setBookingData(refilled(refilled(bookingData, before), typed)));
+    dispatch(setBookingData(refilled(bookingData, withOwnConsent(written.form, selectedAvailabilities))));
     dispatch(restoreDocuments([...written.files, ...uploadDocument.documents.data]));
   };
 
@@ -219,14 +214,6 @@ export function takeKeptBooking(
 const isField = (field: unknown): field is BookingField =>
   typeof field === "object" && field !== null && "data" in field;
 
-/** Without the questions that nobody has answered. */
-const answered = (fields: object): object =>
-  Object.fromEntries(
-    Object.entries(fields)
-      .filter(([, field]) => !isField(field) || !realEmpty(field.data))
-      .map(([name, field]) => [name, typeof field !== "object" || !field || isField(field) ? field : answered(field)]),
-  );
-
 /** The questions of `fresh` with what was answered to the same ones before. */
 export function refilled<Fields extends object>(fresh: Fields, before: object = {}): Fields {
   const entries = Object.entries(fresh).map(([name, field]) => {
@@ -236,7 +223,7 @@ export function refilled<Fields extends object>(fresh: Fields, before: object = 
     }
     if (!isField(field)) return [name, refilled(field, earlier)];
     // A file belongs to its field by the field's id.
-    return [name, isField(earlier) ? { ...field, data: earlier.data, id: earlier.id } : field];
+    return [name, isField(earlier) ? { ...field, ...pickKeys(earlier, ["data", "filledIn", "id"]) } : field];
   });
   return Object.fromEntries(entries) as Fields;
 }

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { isExternalPayment } from "../../services/instance.ts";
-import { isRequestOfOther } from "../../staff/linked-request.ts";
+import { askedFor } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { writtenPhone } from "../../utilities/person-data.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
@@ -65,13 +65,13 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
   const { bookingData, bookingMode } = state;
   const { RES_PENDING_PAYMENT, RES_TO_APPROVE } = KIV.constants;
   const paysNow = bookingMode === "PAY";
-  const { booking_requestid } = KIV.querystring;
+  const { booking_requestid } = askedFor(KIV, bookingData.userid);
   return {
     ...(!empty(bookingData.waiting_list?.data) && { waiting_list: slot.machid }),
     ...(paysNow && { payment_status: RES_PENDING_PAYMENT }),
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
-    ...(!empty(booking_requestid) && !isRequestOfOther(KIV, bookingData.userid) && { booking_requestid }),
+    ...(!empty(booking_requestid) && { booking_requestid }),
     ...(goesWithPrescription(KIV, slot) &&
       !isPrescriptionOfOther(KIV, state) &&
       prescriptionToBook(KIV, slot, bookingData)),
@@ -81,14 +81,15 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
 /** One request for each chosen slot, by the slot's `client_availabilityid`. */
 export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<string, ReservationRequest> {
   const { selectedAvailabilities, bookingData, isMultiple, querystring } = state;
-  const { reservation_tags, lead_id } = KIV.querystring;
+  const { reservation_tags } = KIV.querystring;
+  const { lead_id } = askedFor(KIV, bookingData.userid);
   const areas = getAreaSearchResults(state);
   const common = {
     userid: bookingData.userid,
     kiv_original_searched_insurance: searchedInsurance(state.availabilities) || "",
     kiv_insurance_comparison_flow: comparisonFlow(KIV, state),
     ...(!empty(reservation_tags) && { tags: reservation_tags }),
-    ...(!empty(lead_id) && !isRequestOfOther(KIV, bookingData.userid) && { lead_id }),
+    ...(!empty(lead_id) && { lead_id }),
   };
   return Object.fromEntries(
     selectedAvailabilities.map((slot) => {

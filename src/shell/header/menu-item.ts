@@ -1,4 +1,3 @@
-import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { forgetWayBack, wayBack } from "../../core/navigation/way-back.ts";
@@ -38,16 +37,15 @@ export const present = (entries: (MenuItem | false | null | undefined)[]): MenuI
 const sendsRequest = ({ page, route }: PageRoute): boolean =>
   page === "search" && /(^|\/)(deferred|thanks\/auto)$/.test(route);
 
-export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
+export async function openMenuItem(KIV: Kiv, item: MenuItem): Promise<unknown> {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
   // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
   if (isNewSignIn && sendsRequest(wayBack(KIV))) forgetWayBack(KIV);
   if (item.onClick) return item.onClick();
-  const open = (onOpening?: () => void, patient?: Id) => {
-    const route = patient ? `query/userid%3D${patient}` : item.route;
-    KIV.changePage(item.page, route, { force: item.beginsAnew, onOpening });
-  };
-  return item.page === "search" && KIV.beginVisit ? KIV.beginVisit({ isNextCaller: true, open }) : open();
+  const staffs = item.page === "search" && KIV.beginVisit && (await KIV.beginVisit({ isNextCaller: true }));
+  const { patient, changeCall: onOpening } = staffs || {};
+  const route = patient ? `query/userid%3D${patient}` : item.route;
+  KIV.changePage(item.page, route, { force: item.beginsAnew, onOpening });
 }
 
 export function logoutFromMenu(KIV: Kiv): void {

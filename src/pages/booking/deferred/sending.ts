@@ -7,7 +7,7 @@ import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { documentUploadBody } from "../../../kit/clinic/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
-import { noteRequestedFor } from "../../../staff/linked-request.ts";
+import { endRequest, noteRequestedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
@@ -162,6 +162,7 @@ export const bookDeferred =
       return;
     }
     forgetFiles(KIV, ownerid);
+    if (KIV.isAdminLoggedIn()) endRequest(KIV, person.id);
     if (isForm) {
       openOwnForm(KIV, request, relative);
     } else {

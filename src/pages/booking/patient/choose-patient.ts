@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
-import { keepRequestFor, noteRequestedFor } from "../../../staff/linked-request.ts";
+import { askedFor, noteRequestedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
@@ -26,6 +26,7 @@ import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
 import { waitingListField } from "../booking-data.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 import { keepForPatient, recallForPatient } from "../kept-booking.ts";
+import { getBookingRequest } from "../requests.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 import { keepPrescriptionFor, prescribedByStaff } from "./patient-to-book-for.ts";
 
@@ -34,10 +35,11 @@ const emptied = <Field extends BookingField>(field: Field): Field => ({
   ...field,
   id: makeRandomID(8),
   data: typeof field.data === "string" ? "" : null,
+  filledIn: undefined,
   error: null,
 });
-const allEmptied = <Field extends BookingField>(fields: Record<string, Field> = {}): Record<string, Field> =>
-  Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, emptied(field)]));
+const changeEach = <Value>(record: Record<string, Value>, change: (value: Value, name: string) => Value) =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [name, change(value, name)]));
 
 /** What staff have noted down about one patient must not reach the record of the next one. */
 const forgetAnswersOfPatient = (): StoreAction => (dispatch, getState) => {
@@ -48,9 +50,8 @@ const forgetAnswersOfPatient = (): StoreAction => (dispatch, getState) => {
     if (field && name !== "waiting_list") data[name] = emptied(field);
   }
   if (data.waiting_list) data.waiting_list = waitingListField(isMultiple, selectedAvailabilities[0], "");
-  if (data.summary) data.summary = allEmptied(data.summary);
-  const slots = Object.entries(data.customFields ?? {});
-  if (data.customFields) data.customFields = Object.fromEntries(slots.map(([id, fields]) => [id, allEmptied(fields)]));
+  if (data.summary) data.summary = changeEach(data.summary, emptied);
+  if (data.customFields) data.customFields = changeEach(data.customFields, (fields) => changeEach(fields, emptied));
   dispatch(setBookingData(data));
   dispatch(restoreDocuments([]));
 };
@@ -100,6 +101,27 @@ export const changePerson =
     dispatch(setBookingData({ ...state.bookingData, ofOthers, isAnsweredBefore: hasAnswers(state) }));
   };
 
+const isUntouched = ({ data, filledIn, options }: BookingField): boolean =>
+  options.surveyid === undefined && (data === filledIn || (realEmpty(data) && realEmpty(filledIn)));
+
+/**
+ * What somebody has told the clinic's website stands in the form of the booking that answers it, and in no other, until it
+ * is changed there.
+ */
+export const followRequest =
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { userid } = getState().bookingData;
+    const { booking_requestid: id } = askedFor(KIV, userid);
+    const answers = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
+    const { bookingData } = getState();
+    if (!answers || !bookingData.customFields || bookingData.userid !== userid) return;
+    const fill = (field: BookingField, name: string) =>
+      isUntouched(field) ? { ...field, data: answers[name] ?? null, filledIn: answers[name] } : field;
+    const customFields = changeEach(bookingData.customFields, (fields) => changeEach(fields, fill));
+    dispatch(setBookingData({ ...bookingData, customFields }));
+  };
+
 /** The number of the prescription that was searched with is not asked for again, and goes with its own patient only. */
 export const followPrescription =
   (KIV: Kiv): StoreAction =>
@@ -129,14 +151,6 @@ export const bookWithPrescription =
     dispatch(setBookingData({ ...bookingData, prescribedid }));
   };
 
-/** With what was written there for whom staff had chosen before. */
-export const bookWithRequest =
-  (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
-    const before = keepRequestFor(KIV, getState().bookingData.userid ?? "");
-    dispatch(recallForPatient(KIV, before));
-  };
-
 /** Books for somebody else from now on; nothing leaves the operator without a patient. */
 export const selectPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
@@ -154,6 +168,7 @@ export const selectPatient =
       const isEmpty = !hasAnswers(state) && realEmpty(state.bookingData.insurance_card_number?.data);
       if (isEmpty) dispatch(recallForPatient(KIV));
       if (KIV.isAdminLoggedIn()) dispatch(notePrescribedTo(KIV, userid));
+      if (KIV.isAdminLoggedIn() && !empty(userid)) void dispatch(followRequest(KIV));
       dispatch(followPrescription(KIV));
       dispatch(checkCouponAgain(KIV));
     }

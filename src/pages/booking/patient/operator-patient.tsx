@@ -6,8 +6,7 @@ import { getPatient, isPatientMissing, setSelectedUser, UNKNOWN_PATIENT } from "
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
-import { AnsweredRequest, EarlierPrescription, EarlierRequest } from "../../../staff/earlier-prescription.tsx";
-import { isRequestOfOther, linkedRequest } from "../../../staff/linked-request.ts";
+import { EarlierPrescription } from "../../../staff/earlier-prescription.tsx";
 import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -15,7 +14,6 @@ import { pathSegment } from "../../../utilities/path-segment.ts";
 import { insuranceTitleOf } from "../../../visit/comparison.ts";
 import { insuranceIdOf } from "../../../visit/slot.ts";
 import {
-  type AvailabilitiesState,
   type StoreAction,
   useAvailabilities,
   useAvailabilitiesDispatch,
@@ -26,9 +24,10 @@ import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { isPrescribedByRecord, isPrescriptionOfOther } from "../rules.ts";
 import { PatientName } from "./booked-patient.tsx";
-import { bookWithPrescription, bookWithRequest, selectPatient } from "./choose-patient.ts";
+import { bookWithPrescription, selectPatient } from "./choose-patient.ts";
 import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
 import { useIsPayerChosen } from "./payer-notice.tsx";
+import { RequestNotice } from "./request-notice.tsx";
 
 /**
  * A patient whom nobody knows is not booked for. One who could not be loaded stays, to be asked for again: staff who had
@@ -71,13 +70,6 @@ function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchP
   return { isLoading, contact, clearContact: () => setContact("") };
 }
 
-/** Whether the clinic hears with this booking which request it answers. */
-function isRequestAnswered(KIV: Kiv, { bookingData, isMultiple }: AvailabilitiesState): boolean {
-  const { booking_requestid, lead_id } = linkedRequest(KIV)?.asks ?? {};
-  const isSent = !empty(lead_id) || (!isMultiple && !empty(booking_requestid));
-  return isSent && !isRequestOfOther(KIV, bookingData.userid);
-}
-
 /** For whom a back-office user books. */
 export function OperatorPatientSection() {
   const KIV = useKiv();
@@ -88,9 +80,6 @@ export function OperatorPatientSection() {
   const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
   const isMissing = useAvailabilities((state) => isPatientMissing(state.searchPatient));
   const isOthersPrescription = useAvailabilities((state) => isPrescriptionOfOther(KIV, state));
-  const isOthersRequest = useAvailabilities((state) => isRequestOfOther(KIV, state.bookingData.userid));
-  const isAnswer = useAvailabilities((state) => isRequestAnswered(KIV, state));
-  const keepRequest = useStoreAction(bookWithRequest);
   const fetchPatient = useStoreAction(findPatient);
   const leave = useStoreAction(leaveForProfile);
   const { isLoading, contact, clearContact } = useFirstPatient(userid, selected !== null, fetchPatient);
@@ -120,8 +109,7 @@ export function OperatorPatientSection() {
         <>
           {selected && hasPatient && <PatientCard />}
           {isOthersPrescription && <PrescriptionNotice />}
-          {isOthersRequest && <EarlierRequest onKeep={() => keepRequest()} />}
-          {isAnswer && <AnsweredRequest />}
+          <RequestNotice />
           {selected && hasPatient && <InsuranceNotice />}
           {isMissing && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">

@@ -22,7 +22,7 @@ async function open(chosen: Availability[], settings: Settings = {}, members: Me
   const store = withSlots(harness, ...chosen);
   const slots = withClientIds(KIV, chosen);
   store.dispatch(setSelectedAvailabilities(slots));
-  store.dispatch(setBookingData(await buildBookingData(KIV, "5", slots, false)));
+  store.dispatch(setBookingData(buildBookingData(KIV, "5", slots, false)));
   store.dispatch(setBookingMode("PAY"));
   store.dispatch(setLoader(false));
   const draw = () =>
