@@ -5,6 +5,8 @@ import { plainCode } from "../utilities/text.ts";
 import {
   hasNumber,
   isBooked,
+  keepFoundPrescription,
+  keptPrescription,
   ownDocument,
   type PrescribedActivity,
   type PrescriptionSearch,
@@ -61,7 +63,7 @@ export function notePrescribed(
   patient: Patient,
   booked: 0 | 1,
 ): void {
-  const search = prescriptionSearch(KIV);
+  const search = keptPrescription(KIV);
   if (!search || !isForPatient(KIV, search, patient)) return;
   const ids = activityids.map(String);
   const isMeant = ({ activityid }: PrescribedActivity) => ids.includes(String(activityid));
@@ -69,7 +71,8 @@ export function notePrescribed(
   // What is booked beside a prescription changes nothing of it.
   if (booked && !search.activities?.some(isMeant)) return;
   const activities = search.activities?.map((one) => (isMeant(one) ? { ...one, booked } : one));
-  setPrescriptionSearch(KIV, {
+  const keep = prescriptionSearch(KIV) ? setPrescriptionSearch : keepFoundPrescription;
+  keep(KIV, {
     ...kept,
     ...(booked && providerSessionId && { providerSessionId }),
     ...(activities && { activities }),

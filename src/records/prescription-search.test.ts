@@ -1,7 +1,12 @@
 import { beforeEach, expect, it } from "vitest";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import { notePrescribed, prescribedFor } from "./prescribed.ts";
-import { prescriptionSearch, setPrescriptionSearch } from "./prescription-search.ts";
+import {
+  keepFoundPrescription,
+  keptPrescription,
+  prescriptionSearch,
+  setPrescriptionSearch,
+} from "./prescription-search.ts";
 
 const localStorage = windowStore();
 const KIV = fakeKiv({
@@ -48,6 +53,15 @@ it.each([
   setPrescriptionSearch(KIV, { user_idnumber, prescription_code: "RX", activities: [{ activityid: "3", booked: 0 }] });
   notePrescribed(KIV, ["3"], patient, 1);
   expect(state()[2]).toBe(isUsed ? "1" : "0");
+});
+
+it("a prescription that a search names by its code is used up alike, and stays without a search of its own", () => {
+  keepFoundPrescription(KIV, { user_idnumber: "A", prescription_code: "RX", activities: [{ activityid: "3" }] });
+  notePrescribed(KIV, ["3"], { userid: "5" }, 1);
+  expect([prescriptionSearch(KIV), keptPrescription(KIV)?.activities]).toEqual([
+    undefined,
+    [{ activityid: "3", booked: 1 }],
+  ]);
 });
 
 it.each([

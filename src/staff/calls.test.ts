@@ -3,6 +3,9 @@ import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/remembered.ts";
 import type { DialogOptions } from "../core/page/commands.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
+import { notePrescribed } from "../records/prescribed.ts";
+import { keepFoundPrescription } from "../records/prescription-search.ts";
+import { typedPrescription } from "../records/typed-prescription.ts";
 import type { View } from "../screen/index.ts";
 import { prepareForStaff } from "./calls.ts";
 import { endRequest, linkedRequest, noteRequestedFor } from "./linked-request.ts";
@@ -23,6 +26,8 @@ function staffKiv(querystring: Record<string, string> = {}, values: Partial<Wind
     localStorage: windowStore(values, "201"),
     isAdminLoggedIn: () => KIV === latest,
     isKioskKiv: () => false,
+    getLoggedUserId: () => "201",
+    getLoggedUserDataField: () => undefined,
     config: { isSettingOn: () => false },
     startSubApp: () => {},
     // The page that stands there keeps its form as it goes.
@@ -65,6 +70,18 @@ test("a call that the next one interrupts is there again for whoever goes back t
     prescription,
     files,
   ]);
+});
+
+test.each([
+  ["there again for their patient, whichever way staff go back", 0, ["RX", "", ""]],
+  ["over once all of it is booked", 1, ["", "", ""]],
+])("a prescription's codes are %s", async (_, booked, expected) => {
+  const KIV = staffKiv();
+  typedPrescription(KIV, "5").settle("RX");
+  keepFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
+  notePrescribed(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
+  for (const patient of ["6", "5"]) await beginVisit(KIV, patient);
+  expect(["5", "6", ""].map((patient) => typedPrescription(KIV, patient).read().code)).toEqual(expected);
 });
 
 const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };

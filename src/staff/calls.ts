@@ -4,7 +4,12 @@ import { latestWork } from "../core/memory/latest-work.ts";
 import { type CallValues, type InMemory, untilNextVisit } from "../core/memory/remembered.ts";
 import type { NamedValues } from "../core/memory/storage.ts";
 import { askedByRequest, endOfLink } from "../core/navigation/page-address.ts";
-import { keepFoundPrescription, prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
+import {
+  keepFoundPrescription,
+  keptPrescription,
+  prescriptionSearch,
+  setPrescriptionSearch,
+} from "../records/prescription-search.ts";
 import { history } from "../screen/index.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
@@ -101,7 +106,8 @@ const isCallOfLink = (call: string): boolean => /^(patient|request) /.test(call)
 function goOnWithRequest(KIV: Kiv, request: LinkedRequest, userid: Id | undefined): void {
   beginStep(KIV, callOfLink({ querystring: request.asks }));
   KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
-  setPrescriptionSearch(KIV, undefined);
+  const isTheirs = isSame(KIV.localStorage.get("prescriptionUsedFor")?.userid, userid);
+  keepFoundPrescription(KIV, isTheirs ? keptPrescription(KIV) : undefined);
   putRequest(KIV, request.asks);
   changeRequest(KIV, request, { userid });
 }

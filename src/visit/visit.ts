@@ -4,7 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { untilNextVisit, type WindowValues } from "../core/memory/remembered.ts";
 import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
-import { leavePrescribed, setPrescriptionSearch } from "../records/prescription-search.ts";
+import { keepFoundPrescription, keptPrescription, leavePrescribed } from "../records/prescription-search.ts";
 import type { DeferredObject } from "../services/deferred.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
@@ -204,7 +204,8 @@ export async function startVisit(
   const begin = () => {
     changeCall?.();
     if (!isSuggestion) leaveLink(KIV, answers);
-    if (isForCaller) setPrescriptionSearch(KIV, undefined);
+    // Where the clinic's system opens the app for one patient, that is still theirs.
+    if (isForCaller) keepFoundPrescription(KIV, keptPrescription(KIV));
     // The chosen time stays for whoever goes back to it.
     KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
   };

@@ -92,7 +92,7 @@ export function RequestForm({ person, onFound }: RequestFormProps) {
       KIV.execute("KIV:alert", { type: "danger", msg: answer.msg });
       return;
     }
-    kept.forget();
+    kept.settle(code);
     onFound(withServices(search, answer));
   };
 

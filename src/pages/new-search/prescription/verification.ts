@@ -41,7 +41,7 @@ export function startPrescriptionSearch(
   idnumber: string,
   flow: PrescriptionFlow,
 ): void {
-  typedPrescription(search.KIV, search.searchObject.get("userid")).forget();
+  typedPrescription(search.KIV, search.searchObject.get("userid")).settle(code);
   keepFoundPrescription(search.KIV, covered);
   if (covered?.activities?.some(isBooked)) {
     showRest(search);

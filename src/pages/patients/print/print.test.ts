@@ -201,13 +201,18 @@ it.each<[string, unknown, ReservationFields, string[]]>([
 });
 
 it.each([
-  ["its own patient", { memberid: "1", idnumber: "ANN A1" }, true],
-  ["another patient", { memberid: "5", idnumber: "LEO6" }, false],
-  ["whom it was used for, and nobody knows the number", { memberid: "5" }, true],
-  ["anybody else whose number nobody knows", { memberid: "6" }, false],
-])("the rest of a prescription is offered to staff beside a visit of %s", (_, patient, isOffered) => {
-  const searchByPrescription = { prescription_code: "050A1", user_idnumber: "ANNA1" };
+  ["its own patient", { memberid: "1", idnumber: "ANN A1" }, [1, 0], true],
+  ["another patient", { memberid: "5", idnumber: "LEO6" }, [1, 0], false],
+  ["whom it was used for, and nobody knows the number", { memberid: "5" }, [1, 0], true],
+  ["anybody else whose number nobody knows", { memberid: "6" }, [1, 0], false],
+  ["its own patient who has used nothing of it yet", { memberid: "1", idnumber: "ANN A1" }, [0, 0], false],
+  ["its own patient who has booked all of it", { memberid: "1", idnumber: "ANN A1" }, [1, "1"], false],
+])("the rest of a prescription is offered to staff beside a visit of %s", (_, patient, booked, isOffered) => {
+  const activities = booked.map((flag, position) => ({ activityid: String(position), booked: flag }));
+  const prescription = { prescription_code: "050A1", user_idnumber: "ANNA1", activities };
   const prescriptionUsedFor = { code: "050A1", userid: "5" };
-  const { KIV } = clinic({ stored: { searchByPrescription, prescriptionUsedFor } });
-  expect(valuesOf(KIV, patient).searchByPrescription).toBe(isOffered);
+  for (const place of ["searchByPrescription", "foundPrescription"]) {
+    const { KIV } = clinic({ stored: { [place]: prescription, prescriptionUsedFor } });
+    expect(valuesOf(KIV, patient).searchByPrescription, place).toBe(isOffered);
+  }
 });

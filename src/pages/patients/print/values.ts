@@ -10,7 +10,7 @@ import { t } from "../../../phrases/translator.ts";
 import type { CustomButton } from "../../../records/custom-buttons.ts";
 import { visitWithOwnPayment } from "../../../records/own-payment.ts";
 import { deadlineText } from "../../../records/payment-deadline.ts";
-import { hasNumber, prescriptionSearch } from "../../../records/prescription-search.ts";
+import { hasNumber, isBooked, keptPrescription } from "../../../records/prescription-search.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
@@ -107,10 +107,15 @@ function place(KIV: Kiv, reservation: ReservationFields) {
   };
 }
 
-/** Whether the prescription at hand is this patient's. Staff look at other people's appointments, too. */
-function isOfPrescribed(KIV: Kiv, reservation: ReservationFields): boolean {
-  const search = prescriptionSearch(KIV);
-  if (!search || !KIV.isAdminLoggedIn()) return search !== undefined;
+/**
+ * Whether more can be booked with this patient's prescription, once something is. Staff look at other people's appointments,
+ * too.
+ */
+function hasMorePrescribed(KIV: Kiv, reservation: ReservationFields): boolean {
+  const search = keptPrescription(KIV);
+  const { activities = [] } = search ?? {};
+  if (!search || !activities.some(isBooked) || activities.every(isBooked)) return false;
+  if (!KIV.isAdminLoggedIn()) return true;
   const { idnumber } = reservation;
   const isOwner = search.user_idnumber && idnumber ? hasNumber({ idnumber }, search.user_idnumber) : undefined;
   const first = KIV.localStorage.get("prescriptionUsedFor");
@@ -153,7 +158,7 @@ export function printValues(KIV: Kiv, record: Reservation) {
     printReservationAdditionalInfo: additionalInformation(KIV, reservation),
     ot_printReservationAdditionalInfo: clean(reservation.ot_printReservationAdditionalInfo),
     addPaymentMethodBanner: asksForPaymentMethod && t("Add Payment Method Banner"),
-    searchByPrescription: isOfPrescribed(KIV, reservation),
+    searchByPrescription: hasMorePrescribed(KIV, reservation),
     customButtons: customButtons(KIV, reservation),
     payment_info: paymentDetails(reservation)?.info,
     lang: KIV.config.get("lang"),
