@@ -28,6 +28,7 @@ import { showBookingSummary } from "./controller.tsx";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { keepBooking, rememberBooked } from "./kept-booking.ts";
 import { followRequest, selectPatient } from "./patient/choose-patient.ts";
+import { selectStaffsPatient } from "./patient/staffs-choice.ts";
 import { buildRequests } from "./reservation-request.ts";
 import { isPaidByPrescription, isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
 import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
@@ -289,8 +290,8 @@ describe("another person", () => {
     const answers = { custom_0: makeBookingField<unknown>("Allergic to latex", { type: 0 }) };
     app.store.dispatch(setBookingData({ userid: before, summary: { 412: noted }, customFields: { 412: answers } }));
     app.store.dispatch(restoreDocuments(note ? [] : [{ downloadid: "1", token: "", id: "custom_1" }]));
-    app.store.dispatch(selectPatient(app.KIV, null));
-    app.store.dispatch(selectPatient(app.KIV, "6"));
+    app.store.dispatch(selectStaffsPatient(app.KIV, null));
+    app.store.dispatch(selectStaffsPatient(app.KIV, "6"));
     const { bookingData, uploadDocument } = app.store.getState();
     expect(bookingData.summary?.["412"]?.data).toBe(note);
     expect(bookingData.customFields?.["412"]?.custom_0?.data ?? "").toBe(note);
@@ -439,7 +440,7 @@ it.each([
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await settled();
   store.dispatch(setSelectedUser({ firstRow: "", secondRow: "", memberid, raw: { memberid, idnumber } }));
-  store.dispatch(selectPatient(app.KIV, memberid));
+  store.dispatch(selectStaffsPatient(app.KIV, memberid));
   // The patient's record was opened, and leads back here.
   store.dispatch(keepBooking(app.KIV));
   app.KIV.localStorage.set({ anchorPage: "availabilities" });
@@ -469,8 +470,8 @@ it.each([
   const store = withSlots(app, slot({ res_custom_policy: ["custom_0"] }));
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await settled();
-  store.dispatch(selectPatient(app.KIV, null));
-  store.dispatch(selectPatient(app.KIV, userid));
+  store.dispatch(selectStaffsPatient(app.KIV, null));
+  store.dispatch(selectStaffsPatient(app.KIV, userid));
   if (choice) {
     const request = choice === "answer" ? requestOfBooking(app.KIV, userid, false)?.request : undefined;
     chooseRequest(app.KIV, userid, request);

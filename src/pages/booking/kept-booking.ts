@@ -2,7 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { bookingWaits } from "../../core/navigation/way-back.ts";
-import { restoreDocuments, type UploadedDocument } from "../../kit/clinic/upload-document.ts";
+import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
 import { endRequest } from "../../staff/linked-request.ts";
@@ -17,7 +17,6 @@ import {
   recallTime,
   type StoreAction,
   saveBookingHandOff,
-  setBookingData,
 } from "../../visit/store/index.ts";
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
@@ -75,13 +74,13 @@ const questionsAt = (KIV: Kiv, places: KeptForm["places"] = []): string =>
   );
 
 /** What somebody has agreed to at one clinic of a portal says nothing of another's terms. */
-const withOwnConsent = ({ bookingData, places }: KeptForm, slots: readonly Availability[]): BookingData =>
+export const withOwnConsent = ({ bookingData, places }: KeptForm, slots: readonly Availability[]): BookingData =>
   JSON.stringify(places) === JSON.stringify(askedFor(slots).places) ? bookingData : omitKeys(bookingData, ["privacy"]);
 
-const nameOfForm = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
+export const nameOfForm = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
   nameOfWritten(KIV, "booking", patient, askedFor(slots).activityids);
 
-const saveSummaryBookingData =
+export const saveSummaryBookingData =
   (KIV: Kiv): StoreAction =>
   (_, getState) => {
     const state = getState();
@@ -94,27 +93,6 @@ const saveSummaryBookingData =
     if (name) return keepWritten(KIV, name, form, bookingFiles);
     changeVisit(KIV, { form });
     KIV.localStorage.memory.set({ bookingFiles });
-  };
-
-/** Before staff choose another patient. */
-export const keepForPatient =
-  (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
-    const { bookingData, selectedAvailabilities } = getState();
-    if (nameOfForm(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
-  };
-
-/** What staff have written about the patient whom they have chosen again. */
-export const recallForPatient =
-  (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
-    const { bookingData, selectedAvailabilities, uploadDocument } = getState();
-    const name = nameOfForm(KIV, bookingData.userid, selectedAvailabilities);
-    const written = findWritten<KeptForm>(KIV, name);
-    if (!written) return;
-    forgetWritten(KIV, name);
-    dispatch(setBookingData(refilled(bookingData, withOwnConsent(written.form, selectedAvailabilities))));
-    dispatch(restoreDocuments([...written.files, ...uploadDocument.documents.data]));
   };
 
 /**

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
-import { askedFor, noteRequestedFor } from "../../../staff/linked-request.ts";
+import { askedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
@@ -25,10 +25,8 @@ import { noteAnswer } from "../../../visit/visit.ts";
 import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
 import { waitingListField } from "../booking-data.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
-import { keepForPatient, recallForPatient } from "../kept-booking.ts";
 import { getBookingRequest } from "../requests.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
-import { keepPrescriptionFor, prescribedByStaff } from "./patient-to-book-for.ts";
 
 /** Keeps the question and loses the answer; under a new id, a text that was begun in its dialog goes too. */
 const emptied = <Field extends BookingField>(field: Field): Field => ({
@@ -134,41 +132,17 @@ export const followPrescription =
     else if (field.data === searched) dispatch(setPrescriptionCode(""));
   };
 
-/** The first patient whom staff choose for a prescription is the one that it is for, unless they say otherwise. */
-const notePrescribedTo =
-  (KIV: Kiv, userid: Id | null): StoreAction =>
-  (dispatch, getState) => {
-    const { bookingData, selectedAvailabilities } = getState();
-    const prescribedid = prescribedByStaff(KIV, selectedAvailabilities, userid);
-    if (prescribedid !== bookingData.prescribedid) dispatch(setBookingData({ ...bookingData, prescribedid }));
-  };
-
-export const bookWithPrescription =
-  (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
-    const { bookingData, selectedAvailabilities } = getState();
-    const prescribedid = keepPrescriptionFor(KIV, selectedAvailabilities, bookingData.userid ?? "");
-    dispatch(setBookingData({ ...bookingData, prescribedid }));
-  };
-
-/** Books for somebody else from now on; nothing leaves the operator without a patient. */
+/** Books for somebody else from now on. What was `written` about them before comes back on the way. */
 export const selectPatient =
-  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (KIV: Kiv, userid: Id | null, written?: StoreAction): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, querystring } = getState();
     const isOther = String(bookingData.userid ?? "") !== String(userid ?? "");
-    noteRequestedFor(KIV, userid);
-    if (isOther) dispatch(keepForPatient(KIV));
     dispatch(setBookingUserId(userid));
     dispatch(setPolicyUserId(userid));
     if (isOther) {
       dispatch(changePerson(KIV, bookingData.userid));
-      const state = getState();
-      // What staff have typed for whom they choose now counts more than what they had written before.
-      const isEmpty = !hasAnswers(state) && realEmpty(state.bookingData.insurance_card_number?.data);
-      if (isEmpty) dispatch(recallForPatient(KIV));
-      if (KIV.isAdminLoggedIn()) dispatch(notePrescribedTo(KIV, userid));
-      if (KIV.isAdminLoggedIn() && !empty(userid)) void dispatch(followRequest(KIV));
+      if (written) dispatch(written);
       dispatch(followPrescription(KIV));
       dispatch(checkCouponAgain(KIV));
     }

@@ -24,10 +24,10 @@ import { leaveForProfile } from "../kept-booking.ts";
 import { getLeadContact } from "../requests.ts";
 import { isPrescribedByRecord, isPrescriptionOfOther } from "../rules.ts";
 import { PatientName } from "./booked-patient.tsx";
-import { bookWithPrescription, selectPatient } from "./choose-patient.ts";
 import { mayChangePatient, PatientChoice } from "./patient-choice.tsx";
 import { useIsPayerChosen } from "./payer-notice.tsx";
 import { RequestNotice } from "./request-notice.tsx";
+import { bookWithPrescription, selectStaffsPatient } from "./staffs-choice.ts";
 
 /**
  * A patient whom nobody knows is not booked for. One who could not be loaded stays, to be asked for again: staff who had
@@ -41,7 +41,7 @@ const findPatient =
     const isLatest = getState().searchPatient.patient.latest === outcome.meta.requestId;
     if (!isLatest || !getPatient.rejected.match(outcome) || outcome.error.code !== UNKNOWN_PATIENT) return;
     if (isToldOnPage) KIV.execute("KIV:alert", { type: "danger", msg: outcome.error.message });
-    dispatch(selectPatient(KIV, null));
+    dispatch(selectStaffsPatient(KIV, null));
   };
 
 /** Finds whom the page's address names: a patient, or a caller whom the front desk has noted down. */
@@ -74,7 +74,7 @@ function useFirstPatient(userid: Id | null | undefined, isKnown: boolean, fetchP
 export function OperatorPatientSection() {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  const select = useStoreAction(selectPatient);
+  const select = useStoreAction(selectStaffsPatient);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const selected = useAvailabilities((state) => state.searchPatient.selectedUser);
   const isFetching = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);

@@ -1,0 +1,68 @@
+import type { Id } from "../../../core/envelope.ts";
+import type { Kiv } from "../../../core/kiv.ts";
+import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
+import { noteRequestedFor } from "../../../staff/linked-request.ts";
+import { empty, realEmpty } from "../../../utilities/emptiness.ts";
+import { type StoreAction, setBookingData } from "../../../visit/store/index.ts";
+import type { KeptForm } from "../../../visit/visit.ts";
+import { findWritten, forgetWritten } from "../../../visit/written.ts";
+import { nameOfForm, refilled, saveSummaryBookingData, withOwnConsent } from "../kept-booking.ts";
+import { followRequest, hasAnswers, selectPatient } from "./choose-patient.ts";
+import { keepPrescriptionFor, prescribedByStaff } from "./patient-to-book-for.ts";
+
+/** Staff choose among all patients, and each keeps what was written about them. */
+
+/** The first patient whom staff choose for a prescription is the one that it is for, unless they say otherwise. */
+const notePrescribedTo =
+  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    const prescribedid = prescribedByStaff(KIV, selectedAvailabilities, userid);
+    if (prescribedid !== bookingData.prescribedid) dispatch(setBookingData({ ...bookingData, prescribedid }));
+  };
+
+export const bookWithPrescription =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    const prescribedid = keepPrescriptionFor(KIV, selectedAvailabilities, bookingData.userid ?? "");
+    dispatch(setBookingData({ ...bookingData, prescribedid }));
+  };
+
+/** Before staff choose another patient. */
+const keepForPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities } = getState();
+    if (nameOfForm(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
+  };
+
+/** What staff have written about the patient whom they have chosen again. */
+const recallForPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, selectedAvailabilities, uploadDocument } = getState();
+    const name = nameOfForm(KIV, bookingData.userid, selectedAvailabilities);
+    const written = findWritten<KeptForm>(KIV, name);
+    if (!written) return;
+    forgetWritten(KIV, name);
+    dispatch(setBookingData(refilled(bookingData, withOwnConsent(written.form, selectedAvailabilities))));
+    dispatch(restoreDocuments([...written.files, ...uploadDocument.documents.data]));
+  };
+
+/** Nothing leaves the operator without a patient. */
+export const selectStaffsPatient =
+  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (dispatch, getState) => {
+    noteRequestedFor(KIV, userid);
+    if (String(getState().bookingData.userid ?? "") !== String(userid ?? "")) dispatch(keepForPatient(KIV));
+    const written: StoreAction = () => {
+      const state = getState();
+      // What staff have typed for whom they choose now counts more than what they had written before.
+      const isEmpty = !hasAnswers(state) && realEmpty(state.bookingData.insurance_card_number?.data);
+      if (isEmpty) dispatch(recallForPatient(KIV));
+      dispatch(notePrescribedTo(KIV, userid));
+      if (!empty(userid)) void dispatch(followRequest(KIV));
+    };
+    dispatch(selectPatient(KIV, userid, written));
+  };
