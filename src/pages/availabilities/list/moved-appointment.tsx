@@ -14,10 +14,8 @@ export function MovedAppointment() {
   const KIV = useKiv();
   const moved = useAvailabilities((state) => state.rescheduling.prevReservation);
   const { start_date, startTime, name, webTitle, areaTitle, isHiddenArea } = moved;
-  useEffect(() => {
-    // The window bears the name of its page, which is for new appointments as well.
-    if (start_date) nameWindow(KIV, t("Kiv Choose New Time"));
-  }, [KIV, start_date]);
+  // The page's own name is for new appointments as well.
+  useEffect(() => (start_date ? nameWindow(KIV, t("Kiv Choose New Time")) : undefined), [KIV, start_date]);
   if (!start_date) return null;
   const doctor = isReservationResourceVisible(KIV, moved) && name;
   const place = empty(isHiddenArea) && (webTitle || areaTitle);
