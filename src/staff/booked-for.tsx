@@ -10,6 +10,8 @@ import { PatientLine } from "./patient-line.tsx";
 import { asksPatientFirst } from "./rights.ts";
 
 const place = new Region("#visit-patient-region");
+const onItsWay = document.createElement("span");
+onItsWay.setAttribute("aria-busy", "true");
 
 /**
  * For whom the route's search, prescription or free times are; whom the page's address names counts for every search. A
@@ -51,10 +53,16 @@ export function nameBookedPatient(KIV: Kiv): void {
     if (userid === shown || route !== window.location.hash.slice(1)) return;
     shown = userid;
     place.reset();
+    // The page's heading is read with the name, and waits for it.
+    if (userid) place.el.append(onItsWay);
     const patient = userid && (await lookUpUser(KIV, userid));
     if (shown !== userid) return;
-    if (patient) place.show(kitView(KIV, <Strip patient={patient} />));
-    else shown = undefined;
+    if (patient) {
+      place.show(kitView(KIV, <Strip patient={patient} />));
+      return;
+    }
+    place.reset();
+    shown = undefined;
   };
   window.addEventListener("hashchange", follow);
   KIV.vent.on("session:reset", follow);

@@ -112,18 +112,32 @@ test("the focus waits for what is on its way, and returns to what was only cover
   expect(document.activeElement).toBe(button);
 });
 
-test("what takes the focus right after a message is described by it, once", async () => {
+test("a message is read on until its end, however often the page takes the focus on meanwhile", async () => {
+  const told = (attribute: string) => {
+    const ids = document.activeElement?.getAttribute(attribute)?.split(" ") ?? [];
+    const parts = ids.map((id) => document.getElementById(id));
+    return parts.map((part) => part?.getAttribute("aria-label") ?? part?.textContent).join(" ");
+  };
   const region = document.createElement("div");
-  region.innerHTML = `<p class="qv-message">Cancelled</p>`;
+  region.innerHTML = `<div><p class="qv-message">Booked</p></div><div data-is-going><p class="qv-message">Being booked</p></div>`;
   region.id = "alert-region";
   document.body.append(region);
-  find("#list")?.replaceChildren();
+  for (const text of ["Visit", "The same visit"]) {
+    (find("main") as HTMLElement).innerHTML = `<h1>${text}</h1>`;
+    await settled();
+    expect([document.activeElement?.textContent, told("aria-describedby")]).toEqual([text, "Booked"]);
+  }
+  // Not only after all that a list's entry holds.
+  (find("main") as HTMLElement).innerHTML = `<ul><li><button>First</button><li id="next">Second</ul>`;
+  find("button")?.focus();
+  find("li")?.remove();
   await settled();
-  const described = find("#list")?.getAttribute("aria-describedby");
-  expect(document.getElementById(String(described))?.textContent).toBe("Cancelled");
-  find("#list")?.remove();
+  expect(told("aria-labelledby")).toBe("Booked Second");
+  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 10_000);
+  (find("main") as HTMLElement).innerHTML = "<h1>Visit</h1>";
   await settled();
-  expect(find("h2")?.hasAttribute("aria-describedby")).toBe(false);
+  expect([document.activeElement?.textContent, told("aria-describedby")]).toEqual(["Visit", ""]);
+  later.mockRestore();
 });
 
 test("whoever has left a field by themselves, or uses another part, is left alone", async () => {

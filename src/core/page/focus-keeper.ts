@@ -5,40 +5,53 @@ import { lastUsed, restFocus } from "./focus.ts";
 const QUIET = 150;
 /** What is still on its way; when it goes, the page changes once more. */
 const WAITS = ".ui-spinner, .qv-spinner, .qv-loader-ellipsis";
+/** Names the patient for whom staff put a visit together, above the page. */
+const PATIENT = "#visit-patient-region";
 const OVERLAYS = "dialog[open], [role=dialog], [role=alertdialog]";
-const MESSAGES = ":is(#alert-region, .qv-late-alert) .qv-message";
-/** Milliseconds after which a screen reader has read a message out. */
-const READ = 3000;
+/** What has the focus by no doing of the person (`restFocus`). */
+const RESTING = "[data-focus-rests]";
+const MESSAGES = ":is(#alert-region, .qv-late-alert) > :not([data-is-going]) .qv-message";
 
-let count = 0;
-/** When each message came up. */
+/** When a screen reader has begun to read each message. */
 const messages = new WeakMap<Element, number>();
+/** Holds their words for it, also once they have gone. */
+const words = document.createElement("span");
+words.id = "words-cut-off";
+words.hidden = true;
 
-function noteMessages(): void {
-  for (const message of document.querySelectorAll(MESSAGES)) {
-    if (!messages.has(message)) messages.set(message, Date.now());
-  }
+function findMessages(): Element[] {
+  const found = [...document.querySelectorAll(MESSAGES)];
+  for (const message of found) if (!messages.has(message)) messages.set(message, Date.now());
+  return found;
 }
 
-/** A new focus cuts off what a screen reader is just saying, such as what has become of a change: it says it once more. */
-function focusAfterMessage(element: HTMLElement, focus: () => void): void {
-  const cutOff = [...document.querySelectorAll(MESSAGES)].filter(
-    (message) => Date.now() - (messages.get(message) ?? 0) < READ,
-  );
-  if (cutOff.length === 0) {
-    focus();
-    return;
+/** What it may still be reading: it takes some time to begin, and some for each character. */
+const isBeingRead = (message: Element) =>
+  Date.now() - (messages.get(message) ?? 0) < 2000 + 60 * (message.textContent ?? "").length;
+
+/**
+ * What is told with a part to which the page has taken the focus: for staff, whose visit it is about; and what the new focus
+ * has cut off, such as what has become of a change, however often that happens.
+ */
+function describe(element: Element): void {
+  const cutOff = findMessages().filter(isBeingRead);
+  const about = element.matches("h1") && document.querySelector(`${PATIENT}:not(:empty)`) ? [PATIENT.slice(1)] : [];
+  if (cutOff.length > 0) {
+    for (const message of cutOff) messages.set(message, Date.now());
+    words.setAttribute("aria-label", cutOff.map(({ textContent }) => textContent).join(" "));
+    document.body.append(words);
+    about.push(words.id);
   }
-  const before = element.getAttribute("aria-describedby");
-  for (const message of cutOff) {
-    message.id ||= `message-${++count}`;
-    messages.set(message, 0);
-  }
-  element.setAttribute("aria-describedby", [before, ...cutOff.map(({ id }) => id)].filter(Boolean).join(" "));
-  focus();
+  if (about.length === 0) return;
+  // An entry of a list is read with all that it holds, its buttons too, before its description.
+  const isEntry = element.matches("li[id]");
+  const attribute = isEntry ? "aria-labelledby" : "aria-describedby";
+  const before = element.getAttribute(attribute);
+  const ids = isEntry ? [...about, element.id] : [before ?? "", ...about];
+  element.setAttribute(attribute, ids.join(" ").trim());
   const forget = () => {
-    if (before) element.setAttribute("aria-describedby", before);
-    else element.removeAttribute("aria-describedby");
+    if (before) element.setAttribute(attribute, before);
+    else element.removeAttribute(attribute);
   };
   element.addEventListener("blur", forget, { once: true });
 }
@@ -60,8 +73,9 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
   let isLost = false;
   let timer: ReturnType<typeof setTimeout>;
 
-  const note = ({ target }: Event) => {
+  const note = ({ target, type }: Event) => {
     if (!(target instanceof Element)) return;
+    if (type === "focusin" && target.matches(RESTING)) describe(target);
     lastUsed.part = target;
     if (!page.contains(target)) return;
     place = [];
@@ -93,14 +107,15 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     // A dialog that was opened from a covered page has nowhere to give the focus back to.
     isLost = Boolean(document.querySelector(OVERLAYS));
     if (isLost || !isFree()) return;
-    if (main.querySelector(WAITS)) {
+    if (main.querySelector(WAITS) || document.querySelector(`${PATIENT} > [aria-busy]`)) {
       isLost = true;
       return;
     }
     const opened = entry && document.getElementById(entry)?.querySelector<HTMLElement>("button, [role=button]");
     const last = opened || place[0];
     if (last !== main && last?.isConnected && document.hasFocus()) {
-      focusAfterMessage(last, () => last.focus({ preventScroll: true }));
+      if (!last.matches(RESTING)) describe(last);
+      last.focus({ preventScroll: true });
     }
     if (!isFree()) return;
     const around = place.find((part) => part.isConnected && main.contains(part)) ?? main;
@@ -112,14 +127,14 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     const isAbove = heading.getBoundingClientRect().bottom < 0;
     const seen = isAbove && [...around.querySelectorAll<HTMLElement>("h2, h3, li")].find(isInView);
     const next = neighbour && around.contains(neighbour) ? neighbour : seen || heading;
-    focusAfterMessage(next, () => restFocus(next));
+    restFocus(next);
     if (document.activeElement === document.body) restFocus(main);
     // There it waits for a page that says what it is.
     isLost = document.activeElement === main;
   };
 
   new MutationObserver(() => {
-    noteMessages();
+    findMessages();
     const [last] = place;
     if (!last) return;
     // A browser takes the focus from what is covered only as it draws the page.

@@ -24,6 +24,9 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
   above.className = "qv-late-alerts";
   // Firefox 115 knows no property for it.
   above.setAttribute("aria-live", "polite");
+  // A screen reader hears only what comes into a place that it knows, and past an open dialog only this one.
+  above.dataset.liveAnnouncer = "true";
+  document.body.append(above);
   const shown: AlertRegion[] = [];
   let reader: unknown;
   const forget = () => {
@@ -33,6 +36,8 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
   };
   KIV.vent.on("session:set", forget).on("session:reset", forget);
   KIV.on("route:action", () => {
+    // What has been read out is not to be read again for its new place.
+    for (const message of above.querySelectorAll("[role]")) message.removeAttribute("role");
     if (above.firstChild) KIV.alertRegion.el.before(...above.children);
   });
 
@@ -53,7 +58,6 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
     place.dataset.at = String(Date.now());
     if (!above.querySelector(".qv-alert")) above.style.setProperty("--messages-end", `${endOfMessages(KIV, shown)}px`);
     above.append(place);
-    document.body.append(above);
     const region = new AlertRegion(`#${place.id}`, () => {});
     shown.push(region);
     region.show(alert);

@@ -60,6 +60,8 @@ export class AlertRegion extends Region {
   closeAlert(): void {
     this.cancelClosing();
     if (!this.currentView) return;
+    // It is true no longer, and not to be read once more.
+    this.currentView.el.dataset.isGoing = "";
     this.fading = fadeOut(this.el, FADE_MS);
     if (this.fading) this.fading.onfinish = () => shieldFromMove(() => this.reset());
     else this.reset();

@@ -9,6 +9,7 @@ import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
 import {
   AnnouncementsSection,
   AskedForRelative,
+  BOOKED_PATIENT,
   BookForSection,
   CommunicationContactsSection,
   OperatorPatientSection,
@@ -39,7 +40,9 @@ function Title({ children }: { children: string }) {
   useEffect(() => nameWindow(KIV, children), [KIV, children]);
   return (
     <div className={ALERT_PLACE}>
-      <h1 className="qv-page-title">{children}</h1>
+      <h1 className="qv-page-title" aria-describedby={BOOKED_PATIENT}>
+        {children}
+      </h1>
     </div>
   );
 }

@@ -99,6 +99,18 @@ it("shows the appointment that the address names, and no other that was handed o
   expect(openedFor("7", booked, { from_summary_reservation: 1 }).shown).toHaveBeenCalledOnce();
 });
 
+it("keeps the page, and who reads it, where they are unless the platform tells something new", () => {
+  const { shown, app } = openedFor("7", (app, KIV) =>
+    Object.assign(app, { lastReservationModified: record(KIV, "7") }),
+  );
+  const view = shown.mock.calls[0]?.[0].render();
+  const heading = view?.find("h1");
+  app.lastReservationModified?.set({ is_reschedulable: 1 });
+  expect(view?.find("h1")).toBe(heading);
+  app.lastReservationModified?.set({ lname: "Neri" });
+  expect(view?.find("h1")?.textContent).toContain("Neri");
+});
+
 it.each([
   ["a clinic", false, "1001"],
   ["a portal", true, "55"],

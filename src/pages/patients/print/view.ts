@@ -53,6 +53,7 @@ const HEADER_CONTROLS = ["changeSearch", "changeSearchNested"];
 export class PrintView extends View {
   override template = template;
   override behaviors = ["NestedPageBehavior"];
+  private drawn = "";
 
   constructor(
     private readonly KIV: Kiv,
@@ -64,7 +65,7 @@ export class PrintView extends View {
     const { legacyid, reservation_legacyid } = reservation.attributes;
     // For the clinics' own scripts around the page.
     Object.assign(pageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
-    this.listenTo(reservation, "change", () => this.render());
+    this.listenTo(reservation, "change", () => this.redraw());
   }
 
   private get toVisit() {
@@ -76,6 +77,11 @@ export class PrintView extends View {
     const { KIV, reservation } = this;
     const isChangedByOthers = KIV.isAdminLoggedIn() && isForOthersToChange(KIV, reservation.attributes);
     return { ...printValues(KIV, reservation), toVisit: this.toVisit?.label, isChangedByOthers };
+  }
+
+  /** The platform mostly tells nothing new of what was just booked, and a page that is drawn anew loses the focus. */
+  private redraw(): void {
+    if (template(this.data()) !== this.drawn) this.render();
   }
 
   override events(): ViewEvents {
@@ -118,6 +124,7 @@ export class PrintView extends View {
   }
 
   override onRender(): void {
+    this.drawn = template(this.data());
     if (this.isShown) this.complete();
   }
 
