@@ -74,7 +74,11 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
           </select>
         </div>
       )}
-      {waitsForReason && <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>}
+      {waitsForReason && (
+        <UiDialog.Content id={`${textId}why`}>
+          <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>
+        </UiDialog.Content>
+      )}
       <UiDialog.Footer>
         <div className="qv-staff-answers">
           <UiButton type="light" width={width} onClick={onClose}>
@@ -84,6 +88,7 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
             danger
             width={width}
             disabled={isLoading || waitsForReason}
+            describedBy={waitsForReason ? `${textId}why` : undefined}
             onClick={() => onConfirm(reservation, reason ?? "")}
           >
             {t("Cancellation Reason Confirm")}

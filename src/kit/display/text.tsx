@@ -25,7 +25,7 @@ export interface UiTextProps {
   e2eid?: string;
 }
 
-const markupLine = latePart<MarkupLineProps>(async () => (await import("./markup-line.tsx")).MarkupLine);
+export const markupLine = latePart<MarkupLineProps>(async () => (await import("./markup-line.tsx")).MarkupLine);
 
 function LateMarkup(props: MarkupLineProps) {
   const MarkupLine = useLatePart(markupLine, true);

@@ -60,6 +60,7 @@ export function DialogFrame(props: UiDialogProps) {
             !hasHeader && "ui-dialog__column--bare",
             props.isFilled && "ui-dialog__column--filled",
           )}
+          ref={takeFocusOnce}
           aria-label={title ? undefined : (props.label ?? t("KIV Dialog"))}
           aria-describedby={props.describedBy}
         >
@@ -89,6 +90,15 @@ export function DialogFrame(props: UiDialogProps) {
       </Modal>
     </ModalOverlay>
   );
+}
+
+/**
+ * Half a second after it has opened, a dialog gives its focus away and takes it again: VoiceOver on iPhones and iPads needs
+ * that. Others would read the whole of it a second time.
+ */
+function takeFocusOnce(dialog: HTMLElement | null): void {
+  const isTouched = navigator.vendor.startsWith("Apple") && navigator.maxTouchPoints > 0;
+  if (dialog && !isTouched) dialog.blur = () => {};
 }
 
 function useWayBack(isOpen: boolean, onClose: (() => void) | undefined): void {

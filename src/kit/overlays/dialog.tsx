@@ -1,8 +1,13 @@
 import type { CSSProperties, ReactNode, Ref } from "react";
+import { markupLine } from "../display/text.tsx";
 import { latePart } from "../late-part.ts";
 import { useLatePart } from "../use-late-part.ts";
 
-const dialogFrame = latePart(async () => (await import("./dialog-frame.tsx")).DialogFrame);
+const dialogFrame = latePart(async () => {
+  // A screen reader reads the text as the dialog opens.
+  const [{ DialogFrame }] = await Promise.all([import("./dialog-frame.tsx"), markupLine.load()]);
+  return DialogFrame;
+});
 
 export interface UiDialogProps {
   open?: boolean;
@@ -31,9 +36,16 @@ export function UiDialog(props: UiDialogProps) {
   return DialogFrame && <DialogFrame {...props} />;
 }
 
-UiDialog.Content = ({ id, children }: { id?: string; children?: ReactNode }) =>
+interface ContentProps {
+  id?: string;
+  /** Comes only once the dialog has opened, and is read out then. */
+  isLate?: boolean;
+  children?: ReactNode;
+}
+
+UiDialog.Content = ({ id, isLate, children }: ContentProps) =>
   id ? (
-    <div id={id} className="ui-dialog__text">
+    <div id={id} className="ui-dialog__text" aria-live={isLate ? "polite" : undefined}>
       {children}
     </div>
   ) : (

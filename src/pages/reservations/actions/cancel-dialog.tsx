@@ -83,11 +83,11 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
       maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >
-      {isLoading ? (
-        <SvgSpinner />
-      ) : (
-        <>
-          <UiDialog.Content id={textId}>
+      <UiDialog.Content id={textId} isLate>
+        {isLoading ? (
+          <SvgSpinner />
+        ) : (
+          <>
             <div className="qv-appointment__cancelled">
               <strong>{activityTitle(reservation)}</strong>
               <div>{startText(KIV, reservation)}</div>
@@ -100,18 +100,20 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
             {isPaymentUnderWay(KIV, reservation) && (
               <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
             )}
-          </UiDialog.Content>
-          {hasReasons && (
-            <UiFormField title={t("Cancel Reason")}>
-              <UiAsyncSelect options={reasons} onChange={({ value }) => setReason(value)} />
-            </UiFormField>
-          )}
-          {waitsForReason && (
-            <UiText size="medium" color="text_light">
-              {t("Cancel Reason First")}
-            </UiText>
-          )}
-        </>
+          </>
+        )}
+      </UiDialog.Content>
+      {!isLoading && hasReasons && (
+        <UiFormField title={t("Cancel Reason")}>
+          <UiAsyncSelect options={reasons} onChange={({ value }) => setReason(value)} />
+        </UiFormField>
+      )}
+      {!isLoading && waitsForReason && (
+        <UiDialog.Content id={`${textId}why`}>
+          <UiText size="medium" color="text_light">
+            {t("Cancel Reason First")}
+          </UiText>
+        </UiDialog.Content>
       )}
       {/* On a slow line nobody has to wait for the question to answer it with no. */}
       <UiDialog.Footer>
@@ -119,7 +121,13 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
           <UiButton type="light" width={width} onClick={onClose}>
             {t("Cancellation Reason Cancel")}
           </UiButton>
-          <UiButton width={width} disabled={isLoading || waitsForReason} onClick={confirm} danger>
+          <UiButton
+            danger
+            width={width}
+            disabled={isLoading || waitsForReason}
+            describedBy={waitsForReason ? `${textId}why` : undefined}
+            onClick={confirm}
+          >
             {t("Cancellation Reason Confirm")}
           </UiButton>
         </div>
