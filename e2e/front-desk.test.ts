@@ -85,7 +85,8 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   await page.getByRole("option", { name: /Follow-up visit$/ }).click();
   await button(page, "See free times").click();
   await times(page).first().waitFor();
-  await page.getByText("born 14/02/1983").waitFor();
+  // A screen reader begins each step with the patient's name.
+  expect(await description(page.locator("h1:focus"))).toContain("Ugo Sartori");
   // There are two of that name: whoever had to look for him again might take the other one.
   app.platform.control({ fail: [{ match: "GET users/" }] });
   await times(page).first().click();
@@ -108,6 +109,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
     await page.goBack();
     await page.waitForURL(place);
     await expect.poll(() => page.getByText("Ugo Sartori").first().isVisible()).toBe(true);
+    await expect.poll(() => page.title()).toMatch(place.source === "#patients" ? /^Patients/ : /^Book a visit/);
   }
   await page.goBack();
   await patientBar(page).getByText("Ugo Sartori").waitFor();
@@ -140,6 +142,7 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
   await dialog.getByText("born 12/04/1984").waitFor();
   await dialog.getByText(/gets €\s108 back \(100% of what was paid\)/).waitFor();
   await expectNoBarriers(page);
+  expect(await description(dialog.getByRole("button", { name: "Cancel appointment" }))).toBe("Choose a reason first.");
   await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();
     await route.fetch();
@@ -452,6 +455,8 @@ test("an operator with few rights sees patients and changes nothing; a patient g
     expect(await button(page, name).count(), String(name)).toBe(0);
   }
   expect(await page.getByText("Report of all appointments").count()).toBe(0);
+  await page.getByLabel("Find a patient").fill("Nobody");
+  await page.getByRole("status").getByText("A colleague at the front desk can register new patients.").waitFor();
 
   // A link to a past appointment finds it, though the list begins with what is to come.
   const all = [...appointments(app.platform.clinic).values()];

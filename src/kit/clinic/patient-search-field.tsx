@@ -151,22 +151,20 @@ function SearchField(props: PatientSearchFieldProps) {
           else chooseOnly();
         }}
       />
-      <span className="qv-visually-hidden" role="status">
+      {/* Always there: a screen reader hears only what comes into a place that it knows. */}
+      <div role="status" className={isNobody ? "ui-patient-search__nobody" : "qv-visually-hidden"}>
         {isListed && t("Kiv Patients Found", [patients.data.length])}
-      </span>
-      <UiPopover open={isListed} anchorEl={row} sameWidthOfAnchor maxHeight="min(50vh, 24rem)">
-        <Results patients={patients} searched={text} onChoose={choose} />
-      </UiPopover>
-      {isNobody && (
-        <div role="status" className="ui-patient-search__nobody">
-          {patients.error ? (
+        {isNobody &&
+          (patients.error ? (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
             <UiText color="danger" dangerouslySetInnerHTML={patients.error} />
           ) : (
             <UiText>{noResultPlaceholder}</UiText>
-          )}
-        </div>
-      )}
+          ))}
+      </div>
+      <UiPopover open={isListed} anchorEl={row} sameWidthOfAnchor maxHeight="min(50vh, 24rem)">
+        <Results patients={patients} searched={text} onChoose={choose} />
+      </UiPopover>
     </div>
   );
 }

@@ -29,12 +29,20 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
   const [action, setAction] = useState<DuplicateAction>(actions[0] ?? "ignore");
   const [chosen, setChosen] = useState("");
   const id = useId();
+  const whoId = `${id}who`;
   const listed = offered(matches, action);
   // Nobody hidden may be chosen.
   const selected = listed.find((match) => match.id === chosen) ?? listed[0];
   const isImpossible = action !== "ignore" && !selected;
   return (
-    <UiDialog open title={t("There are duplicates")} onClose={onClose} outClick={false} maxHeight="32rem">
+    <UiDialog
+      open
+      title={t("There are duplicates")}
+      describedBy={whoId}
+      onClose={onClose}
+      outClick={false}
+      maxHeight="32rem"
+    >
       <div>
         <label className="qv-label" htmlFor={`${id}action`}>
           {t("Choose Action")}
@@ -54,7 +62,7 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
       </div>
       {/* Whoever saves all the same has to know who is there already. */}
       {action === "ignore" && (
-        <ul className="qv-patient-match">
+        <ul id={whoId} className="qv-patient-match">
           {matches.map(({ id, description }) => (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: formatting only
             <li key={id} dangerouslySetInnerHTML={{ __html: description }} />
@@ -62,7 +70,7 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
         </ul>
       )}
       {listed.length > 0 && (
-        <fieldset className="qv-patient-match">
+        <fieldset id={whoId} className="qv-patient-match">
           <legend className="qv-visually-hidden">{labels[action]()}</legend>
           {listed.map((match) => (
             <label key={match.id} className="qv-profile__radio">
@@ -84,7 +92,11 @@ export function DuplicatesDialog({ matches, actions, onClose, onProceed }: Dupli
         <UiButton type="light" onClick={onClose}>
           {t("Clear")}
         </UiButton>
-        <UiButton disabled={isImpossible} onClick={() => onProceed(action, selected?.id ?? "")}>
+        <UiButton
+          disabled={isImpossible}
+          describedBy={action === "ignore" ? whoId : undefined}
+          onClick={() => onProceed(action, selected?.id ?? "")}
+        >
           {t("Proceed")}
         </UiButton>
       </UiDialog.Footer>
