@@ -89,6 +89,11 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
     neighbour = beside.find((one) => one?.matches("li:not([aria-hidden])")) ?? null;
   };
   for (const event of ["focusin", "pointerdown"]) document.addEventListener(event, note, true);
+  // Whoever does the next thing has heard enough.
+  const goFurther = ({ isTrusted }: Event) => {
+    if (isTrusted) for (const message of findMessages()) messages.set(message, 0);
+  };
+  document.addEventListener("click", goFurther, true);
 
   // Whoever has chosen a page from the menu goes on in that page. A menu that has closed by now took the focus with it.
   KIV.on("route:action", () => {
