@@ -343,6 +343,18 @@ test("somebody who comes from an identity provider adds only what is missing", a
   await page.getByRole("button", { name: "Go on as somebody new" }).click();
   await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
   expect(await field(page, "First name").isDisabled()).toBe(true);
+
+  // The way back and a reload show her data; the address, which others may see or open, does not.
+  await page.waitForURL(/#profile\/spid$/);
+  await page.getByRole("link", { name: "Sign in", exact: true }).first().click();
+  await page.waitForURL(/#login/);
+  await page.goBack();
+  await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
+  await page.reload();
+  await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
+  const elsewhere = await app.open(new URL(page.url()).hash);
+  await elsewhere.getByText("This sign-on has expired").waitFor();
+
   await field(page, "Mobile number").fill("+393205557799");
   await field(page, "Email address").fill("sara.zanetti@demo.example");
   await hook(page, "privacy-checkbox").check();

@@ -123,7 +123,7 @@ export function register(KIV: Kiv): void {
       "profile/complete(/:id)": (id) => completeProfile(id ?? null),
       "profile/admin/phone": addPhone,
       "profile/update_privacy": updatePrivacy,
-      "profile/spid/:tokenid": (tokenid) => spid(tokenid ?? null),
+      "profile/spid(/:tokenid)": (tokenid) => spid(tokenid ?? null),
     }),
   );
 

@@ -14,7 +14,7 @@ import { accountInLedger, newAccount } from "./changes.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import { RegistrationHeader } from "./header.tsx";
 import { awaitRegistration, saveNewUser, saveOneTimeUser, saveSpidUser } from "./save.ts";
-import { bookingText, calledFrom, type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
+import { bookingText, calledFrom, hideToken, type Identity, leaveExpiredSignOn, readIdentity } from "./start.ts";
 import "./registration.css";
 import "./settings.ts";
 
@@ -104,10 +104,11 @@ function Registration({ variant, user, settings, bookingText, signOn }: Registra
   );
 }
 
-export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegistration, fromSpid, tokenid = "" }) => {
+export const newProfile: Screen<RegistrationOptions> = async (KIV, { showOTRegistration, fromSpid, ...options }) => {
   keepWayBack(KIV);
   // Whoever registers now is not the parent for whom somebody else's child was kept.
   KIV.localStorage.unset("familyToAdd");
+  const tokenid = fromSpid ? hideToken(KIV, options.tokenid ?? "") : "";
   const identity = fromSpid ? await readIdentity(KIV, tokenid) : undefined;
   if (fromSpid && !identity) return () => leaveExpiredSignOn(KIV);
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";

@@ -151,8 +151,10 @@ it("leads somebody whose sign-on is used up back to its beginning", async () => 
 
 it("says on the sign-in page that a sign-on cannot be finished", async () => {
   const { KIV, seen } = clinic({ result: "ERROR" });
-  const leave = await newProfile(KIV, { fromSpid: true, tokenid: "old" });
+  const navigate = vi.fn();
+  const leave = await newProfile(Object.assign(KIV, { navigate }), { fromSpid: true, tokenid: "old" });
   expect(seen).toEqual([]);
+  expect(navigate).toHaveBeenCalledWith("profile/spid", { replace: true }, true);
   if (typeof leave === "function") leave();
   expect(seen).toMatchObject([["page", "login", null, { alert: { type: "danger" } }]]);
 });

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { keepDraft, readDraft } from "../../../core/memory/drafts.ts";
 import { t } from "../../../phrases/translator.ts";
 import { getToken27 } from "../../../records/sso-requests.ts";
 import type { UserFields } from "../../../records/user.ts";
@@ -13,8 +14,22 @@ export interface Identity {
   forcedRoute?: string;
 }
 
+const SIGN_ON = "sign-on";
+
+/**
+ * Whoever opened the address again, here or elsewhere, would read whose sign-on it was. So the token leaves it, and waits
+ * for a reload and the way back as what is typed does.
+ */
+export function hideToken(KIV: Kiv, tokenid: string): string {
+  if (!tokenid) return String(readDraft(KIV, SIGN_ON).tokenid ?? "");
+  keepDraft(KIV, SIGN_ON, { tokenid });
+  KIV.navigate("profile/spid", { replace: true }, true);
+  return tokenid;
+}
+
 /** Nothing when the sign-on can no longer be finished. */
 export async function readIdentity(KIV: Kiv, tokenid: string): Promise<Identity | undefined> {
+  if (!tokenid) return undefined;
   const token = await getToken27(KIV, tokenid).catch(() => undefined);
   if (!token?.entity_data) return undefined;
   const { force_page, force_route, ...user } = token.entity_data;
