@@ -86,3 +86,24 @@ test("whoever has moved an appointment goes back to all of them, not to the time
   await page.goBack();
   await hook(page, "res-7003").waitFor();
 });
+
+test("whoever signs in after a sign-out is not led to the time that the person before had chosen", async () => {
+  const page = await app.open("#availabilities/query/activityid%3D102");
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.waitForURL(/#login/);
+  await type(page, "#contactus");
+  await page.getByLabel("Your message").waitFor();
+  await type(page, "#login");
+  await app.signIn(page);
+  await hook(page, "summary-book-btn").waitFor();
+  await hook(page, "logged-user-menu").click();
+  await hook(page, "logout-button").click();
+  await page.locator("#inputUserPassword").waitFor();
+  for (let steps = 0; steps < 4 && !(await page.evaluate(() => history.state?.wayBack)); steps += 1) {
+    await page.goBack();
+    await page.locator("#main-region h1").first().waitFor();
+  }
+  await page.waitForURL(/#login/);
+  await app.signIn(page, "petra.lenz");
+  await page.waitForURL(/#search/);
+});

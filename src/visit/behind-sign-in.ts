@@ -4,12 +4,18 @@ import { readVisit } from "./visit.ts";
 
 /**
  * For a page that stands between a person and what they wanted: its entry in the browser's history keeps the way there.
- * Another search ends it, and a sign-in takes it, but going back leads here again.
+ * Another search ends it, and a sign-in takes it, but going back leads here again, unless somebody has signed out since.
  */
 export function keepWayBack(KIV: Kiv): void {
+  const { localStorage } = KIV;
   const { state } = window.history;
-  if (isOnTheWay(KIV)) window.history.replaceState({ ...state, wayBack: wayBack(KIV) }, "");
-  else if (state?.wayBack) setWayBack(KIV, state.wayBack);
+  if (isOnTheWay(KIV)) {
+    if (!localStorage.has("hereSince")) localStorage.set("hereSince", Date.now());
+    const way = { ...wayBack(KIV), hereSince: localStorage.get("hereSince") };
+    window.history.replaceState({ ...state, wayBack: way }, "");
+  } else if (state?.wayBack && state.wayBack.hereSince === localStorage.get("hereSince")) {
+    setWayBack(KIV, state.wayBack);
+  }
 }
 
 /** What is booked with the chosen time to which such a page leads; empty where none waits. */

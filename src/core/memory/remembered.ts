@@ -110,6 +110,8 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallVa
   // Sign-in and registration.
   /** Seconds: when somebody left for a page that signs them in and leads back here. */
   signsOnSince: number;
+  /** Milliseconds: tells the ways that this person has left in the browser's history from those of the one before. */
+  hereSince: number;
   /** This person has read the last page of their turn at a kiosk. */
   isTurnDone: true;
   fromRegister: string;
