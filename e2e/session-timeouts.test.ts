@@ -45,6 +45,7 @@ test("two windows share one session: both stay alive, both end, and the next ses
 
   app.platform.control({ sessionLimits: { idle: 29 } });
   await app.signIn(second);
+  await first.locator("[data-e2eid=logged-user-menu]").waitFor();
   await warning(second)
     .getByText(/^[12]\d seconds$/)
     .waitFor();
@@ -86,13 +87,16 @@ test("a session that nobody extends ends in both windows", async () => {
 test("when somebody else signs in in another window, nothing of the person before stays in this one", async () => {
   const first = await app.open("#login");
   const second = await app.openBeside(first, "#login");
-  await signInForm(second).waitFor();
+  // Whoever has begun to type is not signed in as somebody else.
+  const name = second.getByLabel(/^Email or mobile/);
+  await name.pressSequentially("patient@");
   await app.signIn(first, "petra.lenz");
   const route = "availabilities/query/activityid%3D102%26insuranceid%3D1";
   await first.evaluate((to) => location.assign(`#${to}`), route);
   await hook(first, "availabilities-slot-btn").first().click();
   await hook(first, "summary-book-btn").waitFor();
 
+  expect(await name.inputValue()).toBe("patient@");
   await app.signIn(second);
   await first.getByText("Somebody else has signed in").waitFor();
   await hook(first, "logged-user-menu").waitFor();

@@ -4,6 +4,7 @@ import { readRecord } from "../../core/memory/web-storage.ts";
 import { ownerName } from "../../core/memory/window-store.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
+import { watchPage } from "../../core/page/left-page.ts";
 import { unsavedWords } from "../../core/page/unsaved-words.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
@@ -33,9 +34,12 @@ const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
   store?.sessionid &&
   (store.sessionid === KIV.getSessionid() || String(store.userid) === String(KIV.getLoggedUserId()));
 
-function isAwaitedBack({ localStorage, permanentLocalStorage: store }: Kiv): boolean {
+/** Whether somebody has signed in beside a window that waits for just that. */
+function isAwaitedBack(KIV: Kiv): boolean {
+  const { localStorage, permanentLocalStorage: store } = KIV;
   const isSignedIn = store.has("sessionid") && !store.has("loginCodePending");
-  return isSignedIn && localStorage.awaits === ownerName(store.get("userid"));
+  const asksForPassword = /^login(\/(deferred|forced))?$/.test(KIV.getCurrentRoute() ?? "");
+  return isSignedIn && (asksForPassword || localStorage.awaits === ownerName(store.get("userid")));
 }
 
 /** Another window has ended this one's session, or replaced it. */
@@ -50,6 +54,11 @@ function follow(KIV: Kiv): void {
 
 export function sessionEnd(KIV: Kiv) {
   let ending: string | undefined;
+  let hasLeftTyped = () => true;
+  const noteTyping = () => {
+    hasLeftTyped = watchPage();
+  };
+  document.addEventListener("beforeinput", noteTyping, true);
 
   return {
     /** Signs the person out. Without a connection, too: their data must not stay on the screen. */
@@ -74,8 +83,8 @@ export function sessionEnd(KIV: Kiv) {
       const sessionid = KIV.getSessionid();
       if (!sessionid) {
         KIV.localStorage.forgetOthers(personOfDevice(KIV));
-        // Whoever has signed in anew beside it, as from a link in a mail, need not do so here.
-        if (isAwaitedBack(KIV)) KIV.refreshKIV();
+        // Whoever has signed in anew beside it, as from a link in a mail, need not do so here. Who is typing may be another.
+        if (hasLeftTyped() && isAwaitedBack(KIV)) KIV.refreshKIV();
         return;
       }
       if (ending === sessionid) return;

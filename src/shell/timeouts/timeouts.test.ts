@@ -200,3 +200,25 @@ test.each([
   window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue: "{}" }));
   expect([KIV.isLoggedIn(), KIV.localStorage.awaits]).toEqual([false, awaited]);
 });
+
+test.each<[string, { route: string; awaits?: string; isTyping?: boolean; store?: object }, boolean]>([
+  ["that asks for the password goes on", { route: "login" }, true],
+  ["in which somebody types theirs stays", { route: "login", isTyping: true }, false],
+  ["with another page stays with its visitor", { route: "login/forgot" }, false],
+  ["with another page goes on with whoever has been awaited there", { route: "search", awaits: "7" }, true],
+  ["stays until the sign-in code is given", { route: "login", store: { loginCodePending: true } }, false],
+])("once somebody has signed in beside it, a window %s", (_case, { route, awaits, isTyping, store }, goesOn) => {
+  const { KIV, signIn } = watchedSession();
+  if (awaits) {
+    signIn({});
+    KIV.resetSession({ isAwaited: true });
+  }
+  KIV.getCurrentRoute = () => route;
+  KIV.refreshKIV = vi.fn();
+  if (isTyping) document.body.dispatchEvent(new Event("beforeinput", { bubbles: true }));
+  const shared = KIV.permanentLocalStorage;
+  shared.attributes = { sessionid: "s2", userid: 7, ...store };
+  const newValue = JSON.stringify(shared.attributes);
+  window.dispatchEvent(new StorageEvent("storage", { key: shared.id, oldValue: "{}", newValue }));
+  expect(KIV.refreshKIV).toHaveBeenCalledTimes(goesOn ? 1 : 0);
+});
