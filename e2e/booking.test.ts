@@ -372,6 +372,20 @@ test.each(sizes)("on %s a time that somebody else has taken leads back to the ot
   await page.getByText("Somebody has just taken this time.").waitFor({ state: "detached" });
 });
 
+test("whoever comes back to a time the next evening reads that it has passed, and takes the note along", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  const time = hook(page, "availabilities-slot-btn").first();
+  await page.evaluate((id) => location.assign(`#availabilities/query/activityid%3D${id}`), FOLLOW_UP);
+  await time.click();
+  await writeNote(page, "Allergic to nuts");
+  await app.lookAway(page, 33 * 3600);
+  await app.signIn(page);
+  await page.getByText("This time has passed. Please choose another one.").waitFor();
+  await time.click();
+  await page.getByRole("main").getByText("Allergic to nuts").waitFor();
+});
+
 test.each(sizes)("on %s an operator chooses the patient first", async (_, viewport) => {
   const page = await chooseTime(FOLLOW_UP, viewport);
   await app.signIn(page, "operator");

@@ -67,8 +67,10 @@ export const pickCancelledReservations = (list: Reservation[]) => list.filter(is
  * The moment of the start. Date and time are the clinic's own: read on the device's clock, a patient who travels, or
  * lives in another zone, would lose an appointment hours before it begins.
  */
-export const getReservationStartDate = (KIV: Kiv, { start_date, startTime }: Reservation): Date =>
-  toInstanceTimeZoneDate(KIV, start_date ?? "", startTime || "0:00", getInstanceTimeZone(KIV));
+export const getReservationStartDate = (
+  KIV: Kiv,
+  { start_date, startTime }: Pick<Reservation, "start_date" | "startTime">,
+): Date => toInstanceTimeZoneDate(KIV, start_date ?? "", startTime || "0:00", getInstanceTimeZone(KIV));
 
 /** An appointment without an end is as long as the moment of its start. */
 export const getReservationEndDate = (KIV: Kiv, { start_date, startTime, end_date, endTime }: Reservation): Date =>

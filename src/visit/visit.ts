@@ -30,6 +30,8 @@ export interface ChosenTime {
   areaStates: Record<string, AreaSearchState>;
   /** In which the platform named what was found. */
   lang: string;
+  /** Milliseconds, by this device's clock: when it was chosen. */
+  at?: number;
   /** It was found for an insurance that somebody has named. */
   isPayerChosen?: boolean;
   /** The app has done so, with the patient's own: another price was shown before. */

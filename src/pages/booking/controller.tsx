@@ -7,6 +7,7 @@ import { kitView } from "../../kit/kit-view.tsx";
 import { loadWhenIdle } from "../../kit/late-part.ts";
 import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
+import { lookUpOwner } from "../../records/user-requests.ts";
 import { history } from "../../screen/index.ts";
 import { noteRequestedFor } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -34,7 +35,7 @@ import {
 } from "../../visit/store/index.ts";
 import { buildBookingData, withClientIds } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
-import { findSlots } from "./find-slots.ts";
+import { findSlots, hasPassed } from "./find-slots.ts";
 import { staysUnanswered } from "./finding.ts";
 import { findOut, hasArrivedSince, insertReservation, untilSettled } from "./insert.ts";
 import {
@@ -58,6 +59,7 @@ import {
   searchedCaller,
 } from "./patient/patient-to-book-for.ts";
 import { CHOSEN_PERSON } from "./patient/person-choice.tsx";
+import { leaveGoneTime } from "./refusals.ts";
 import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
@@ -202,9 +204,19 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const store = app.store;
   if (!store) return;
   const view = kitView(KIV, <BookingSummary />, store);
-  KIV.mainRegion.show(view, "never ages");
   const isShown = () => app.store === store && KIV.mainRegion.currentView === view;
   const step = () => store.getState().bookingStep;
+  const leavePassedTime = () => {
+    leaveOutOfHistory(KIV);
+    store.dispatch(leaveGoneTime(KIV));
+  };
+  KIV.mainRegion.show(view, async () => {
+    const isOver = () => isShown() && step() === "form" && hasPassed(KIV, id);
+    // Where the session is over as well, its person reads so once they have signed in.
+    if (isOver() && !(await lookUpOwner(KIV))) return false;
+    if (isOver()) leavePassedTime();
+    return true;
+  });
   const wasBooked = step() === "booked";
   awaitEarlierBooking(isShown);
   await untilFree(store);
@@ -224,7 +236,8 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
   const slots = found.length > 0 ? found : [...left];
   if (!isShown()) return;
   store.dispatch(setLoader(true));
-  if (!KIV.isLoggedIn()) {
+  const isOver = hasPassed(KIV, id);
+  if (!isOver && !KIV.isLoggedIn()) {
     leaveOutOfHistory(KIV);
     store.dispatch(handOffToLogin(KIV, id, isFromList));
     return;
@@ -233,6 +246,7 @@ export async function showBookingSummary(KIV: Kiv, options: SummaryOptions): Pro
     if (!isForOtherCaller(KIV, patientOfSent(sent), patient)) await settleSent(KIV, store, id, sent);
     if (!isShown() || step() === "booked") return;
   }
+  if (isOver) return leavePassedTime();
   const booked = slots.length === 0 ? recallBooked(KIV, id) : undefined;
   if (booked) {
     const alert = await bookedBeforeAlert(KIV, booked);

@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { getReservationStartDate } from "../../records/reservation-status.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { type Availability, type Solution, slotsIn } from "../../visit/slot.ts";
 import {
@@ -22,6 +23,13 @@ import { isSummaryOpen } from "./rules.ts";
 
 /** What a sign-in was told of the booking. */
 const HAND_OFF = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
+
+/** Whether the time has come since it was chosen. What is chosen now is free, whatever this device's clock says. */
+export function hasPassed(KIV: Kiv, id: Id | null): boolean {
+  const { entry, at = Date.now() } = recallTime(KIV, id) ?? {};
+  const starts = entry ? slotsIn(entry).map((slot) => getReservationStartDate(KIV, slot).getTime()) : [];
+  return starts.some((start) => at < start && start < Date.now());
+}
 
 /** The chosen slot, or every slot of the chosen solution: from the list, as it was kept, or from a search. */
 export async function findSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {

@@ -19,6 +19,7 @@ import {
   setSelectedAvailabilities,
 } from "../../visit/store/index.ts";
 import { changeVisit } from "../../visit/visit.ts";
+import { hasPassed } from "./find-slots.ts";
 import type { InsertAnswer } from "./requests.ts";
 import { isSummaryOpen } from "./rules.ts";
 import { advance } from "./steps.ts";
@@ -93,6 +94,15 @@ export const offerOtherSlots =
     dispatch(setSelectedAvailabilities([]));
   };
 
+/** Somebody else was faster, or the time has come. */
+export const leaveGoneTime =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const msg = t(hasPassed(KIV, getState().id) ? "Kiv Slot Passed" : "Kiv Slot Already Taken");
+    KIV.execute("KIV:alert", { type: "warning", msg });
+    dispatch(offerOtherSlots(KIV));
+  };
+
 /** Leads on from each refusal. `retry` sends the same requests again. */
 export const handleInsertReservationError =
   (KIV: Kiv, answer: InsertAnswer, retry: StoreAction<unknown>, outcome: Outcome): StoreAction =>
@@ -125,8 +135,7 @@ export const handleInsertReservationError =
     } else if (exception === "VELQUIN_AGE_LIMIT_VIOLATION") {
       stay();
     } else if (SLOT_IS_GONE.includes(exception)) {
-      KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Already Taken") });
-      dispatch(offerOtherSlots(KIV));
+      dispatch(leaveGoneTime(KIV));
     } else if (exception === "VELQUIN_MAX_RES_BOOKED_ONLINE") {
       KIV.changePage("reservations", null, { alert });
     } else {

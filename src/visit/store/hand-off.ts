@@ -20,14 +20,15 @@ export const answersWith = (answers: readonly SlotAnswer[], isWanted: (entry: Av
     }),
   );
 
-type FoundTime = Omit<ChosenTime, "lang">;
+type FoundTime = Omit<ChosenTime, "lang" | "at">;
 
 export function keepTime(KIV: Kiv, chosen: Availability | Solution, found: FoundTime, ownerid?: Id): void {
   // A whole week would not fit into the browser's storage.
   const answers = answersWith(found.answers, (entry) => entry === chosen).filter(
     (answer) => slotsOf(answer).length + solutionsOf(answer).length > 0,
   );
-  changeVisit(KIV, { time: { ...found, answers, lang: String(KIV.config.get("lang")) } }, ownerid);
+  const at = recallTime(KIV, found.id)?.at ?? Date.now();
+  changeVisit(KIV, { time: { ...found, answers, lang: String(KIV.config.get("lang")), at } }, ownerid);
 }
 
 /** Keeps the chosen entry as it was found, for whoever comes back to it from anywhere. */

@@ -3,12 +3,13 @@ import { showPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
+import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type Availability, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
-import { hasSearchFailed, loadAvailabilitiesSearch } from "../../../visit/store/index.ts";
+import { forgetResults, hasSearchFailed, loadAvailabilitiesSearch } from "../../../visit/store/index.ts";
 import type { SummaryOptions } from "../controller.tsx";
-import { findSlots } from "../find-slots.ts";
+import { findSlots, hasPassed } from "../find-slots.ts";
 import { isPriceVisible, returnToAvailabilities } from "../rules.ts";
 import { sendWishes, slotWish } from "./wishes.ts";
 import "./availabilities-untrusted.hbs";
@@ -80,6 +81,12 @@ export async function showUntrustedRequest(KIV: Kiv, options: SummaryOptions): P
   const slots = await findSlots(KIV, store, id);
   if (KIV.getCurrentRoute() !== route) return;
   const goBack = () => returnToAvailabilities(KIV, isMultiple, store.getState().querystring);
+  if (hasPassed(KIV, id)) {
+    KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Passed") });
+    store.dispatch(forgetResults(KIV));
+    goBack();
+    return;
+  }
   if (slots.length === 0) {
     if (hasSearchFailed(store.getState())) showFailedPage(KIV, app.page, route ?? "");
     else goBack();
