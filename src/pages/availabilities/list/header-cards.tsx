@@ -1,5 +1,4 @@
 import type { ReactNode } from "react";
-import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { UiBackButton, UiIcon, UiToggle, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -7,7 +6,6 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { isPayerOfLink } from "../../../visit/payer.ts";
 import {
   handleBackButton,
-  hasSearchFailed,
   isRescheduling,
   SPONSORED_ENABLED,
   setToggle,
@@ -59,7 +57,7 @@ function SponsoredResourcesToggle() {
   );
 }
 
-export function OperatorHeaderCard() {
+function OperatorHeaderCard() {
   const KIV = useKiv();
   const searchAgain = useStoreAction(handleBackButton);
   return (
@@ -76,7 +74,7 @@ export function OperatorHeaderCard() {
   );
 }
 
-export function OperatorRescheduleHeaderCard() {
+function OperatorRescheduleHeaderCard() {
   const KIV = useKiv();
   return (
     <HeaderCard>
@@ -87,29 +85,7 @@ export function OperatorRescheduleHeaderCard() {
   );
 }
 
-/** On phones the header leads back, so that it stands there only where nothing else is left to do. */
-export function SearchAgainButton({ isNextStep = false }) {
-  const KIV = useKiv();
-  const searchAgain = useStoreAction(handleBackButton);
-  const isMobileForm = useMobileForm();
-  const kept = useAvailabilities((state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime);
-  // There the next step is another try.
-  const hasFailed = useAvailabilities(hasSearchFailed);
-  if ((isMobileForm && (!isNextStep || (hasFailed && !kept))) || (KIV.isFromKEZ111() && !kept)) return null;
-  if (!isNextStep) {
-    return (
-      <UiBackButton className="qv-customer-change-search" onClick={() => searchAgain()}>
-        {t("Search Again")}
-      </UiBackButton>
-    );
-  }
-  return (
-    <div className="qv-search-again">
-      <button type="button" className="qv-button qv-customer-change-search" onClick={() => searchAgain()}>
-        {kept
-          ? t("Kiv Reschedule Keep Time", [formatClockTime(KIV, kept)])
-          : t(hasFailed ? "KIV Change Search" : "Search Again")}
-      </button>
-    </div>
-  );
+export function OperatorHeader() {
+  const isMove = useAvailabilities(isRescheduling);
+  return isMove ? <OperatorRescheduleHeaderCard /> : <OperatorHeaderCard />;
 }

@@ -26,10 +26,10 @@ import {
   MobileRescheduleWeekTable,
   MobileWeekTable,
 } from "../week/week-tables.tsx";
-import { OperatorHeaderCard, OperatorRescheduleHeaderCard, SearchAgainButton } from "./header-cards.tsx";
 import { ListContainer } from "./list-container.tsx";
 import { useMobileForm } from "./mobile-form.ts";
 import { MovedAppointment } from "./moved-appointment.tsx";
+import { SearchAgainButton } from "./search-again-button.tsx";
 import { SearchLimits } from "./search-limits.tsx";
 import { WayBackToSearch } from "./search-titles.tsx";
 
@@ -136,10 +136,7 @@ export function OperatorSlotList() {
       <InsuranceComparisonSwitch />
       <DeferredRequestBanner />
       <RowsOrNone>
-        <OperatorHeaderCard />
-        <ListContainer e2eid="availabilities-container">
-          <OperatorDays />
-        </ListContainer>
+        <OperatorDays />
         <BackToDefaultViewButton />
       </RowsOrNone>
     </>
@@ -154,10 +151,7 @@ export function OperatorRescheduleSlotList() {
       <SlotLockedDialog />
       <MovedAppointment />
       <RowsOrNone>
-        <OperatorRescheduleHeaderCard />
-        <ListContainer e2eid="availabilities-container">
-          <OperatorDays />
-        </ListContainer>
+        <OperatorDays />
       </RowsOrNone>
     </>
   );

@@ -1,11 +1,12 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { useStore } from "react-redux";
 import { itemsOf } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import { selectAvailabilitiesFeedbackOptions } from "../../../visit/store/feedback.ts";
-import { useStoreAction } from "../../../visit/store/index.ts";
+import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import "./survey-questions.css";
 
 /** Never offered: it says that the patient has closed the survey without an answer. */
@@ -30,16 +31,16 @@ function surveyTexts(KIV: Kiv) {
   };
 }
 
-export type Step = "closed" | "choices" | "text" | "thanks";
+type Step = "closed" | "choices" | "text" | "thanks";
 
-export interface SurveyQuestionsProps {
+interface SurveyQuestionsProps {
   step: Step;
   go: (next: Step) => void;
   /** Another dialog waits for an answer. */
   isBusy: boolean;
 }
 
-export function SurveyQuestions({ step, go, isBusy }: SurveyQuestionsProps) {
+function SurveyQuestions({ step, go, isBusy }: SurveyQuestionsProps) {
   const KIV = useKiv();
   const [typed, setTyped] = useState("");
   const send = useStoreAction(selectAvailabilitiesFeedbackOptions);
@@ -102,4 +103,38 @@ export function SurveyQuestions({ step, go, isBusy }: SurveyQuestionsProps) {
       )}
     </ContentDialog>
   );
+}
+
+/** Searches whose patient has answered, or does not want to. */
+const asked = new WeakSet<object>();
+
+const hasOtherDialog = (state: AvailabilitiesState) =>
+  state.neighbourDialog || state.retryDialog || state.lockRequestErrorDialog || state.rescheduling.confirmDialog;
+
+/** Opens after a while, and not above a question that the patient is about to answer. */
+function useSteps() {
+  const KIV = useKiv();
+  const store = useStore();
+  const [step, setStep] = useState<Step>("closed");
+  useEffect(() => {
+    if (asked.has(store)) return;
+    const seconds = Number(KIV.config.getInstanceConfig("displayAvailabilitiesFeedbackSurveyShowTime")) || 0;
+    const timer = setTimeout(() => setStep("choices"), seconds * 1000);
+    return () => {
+      clearTimeout(timer);
+      KIV.localStorage.unset("KIVShowSurveyCriteria");
+    };
+  }, [KIV, store]);
+  const go = (next: Step) => {
+    if (next === "closed" || next === "thanks") asked.add(store);
+    setStep(next);
+  };
+  return { step, go };
+}
+
+/** Asks the patient, once for a search, whether the free times suit. */
+export function Survey() {
+  const isBusy = useAvailabilities(hasOtherDialog);
+  const { step, go } = useSteps();
+  return <SurveyQuestions step={step} go={go} isBusy={isBusy} />;
 }

@@ -6,6 +6,8 @@ import type { DayGroup, OperatorDay } from "../../../visit/grouping/rows.ts";
 import { isHiddenArea } from "../../../visit/slot.ts";
 import { ActivityPriceLine, OperatorAreaDetails, RowAvatar } from "../details/index.ts";
 import { OperatorResourceHeader } from "../details/operator-resource-header.tsx";
+import { OperatorHeader } from "../list/header-cards.tsx";
+import { ListContainer } from "../list/list-container.tsx";
 import { useMobileForm } from "../list/mobile-form.ts";
 import { CalendarAnchor, OperatorCalendarHeader } from "./date-choice.tsx";
 import { useSecondFrame } from "./second-frame.ts";
@@ -94,12 +96,15 @@ export function OperatorDayList({ data }: { data: readonly OperatorDay[] }) {
   const days = useSecondFrame() ? data : data.slice(0, 1);
   return (
     <>
-      <OperatorCalendarHeader />
-      <CalendarAnchor />
-      {days.map((day) => (
-        <DayCard key={day.timestamp} day={day} />
-      ))}
-      <WeekNavigationButtons />
+      <OperatorHeader />
+      <ListContainer e2eid="availabilities-container">
+        <OperatorCalendarHeader />
+        <CalendarAnchor />
+        {days.map((day) => (
+          <DayCard key={day.timestamp} day={day} />
+        ))}
+        <WeekNavigationButtons />
+      </ListContainer>
     </>
   );
 }
