@@ -3,6 +3,7 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
+import { openMeeting } from "../../../records/meeting.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getReservationStatusTag, isReservationCancelled } from "../../../records/reservation-status.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
@@ -14,7 +15,7 @@ import { ContactRows, DetailsList } from "./details.tsx";
 import { SendJoinLinkDialog } from "./dialogs/join-link.tsx";
 import { SummaryCancelDialog, SummaryNoShowDialog } from "./dialogs/questions.tsx";
 import { patientName } from "./patient.ts";
-import { asksForVideoOutcome, isVideoOutcomeDue, openMeeting, VideoNote, VideoStatusDialog } from "./video.tsx";
+import { asksForVideoOutcome, isVideoOutcomeDue, VideoNote, VideoStatusDialog } from "./video.tsx";
 import "../../../shell/appointment-status.css";
 
 /** What is so until the visit is moved, since its patient is still to come then, or cancelled. */
@@ -34,8 +35,9 @@ export function AgendaSummaryCard() {
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const information = reservation.printReservationAdditionalInfo;
   const isMobile = KIV.config.isMobile();
-  const startVideo = () => {
-    openMeeting(KIV, reservation);
+  const startVideo = async () => {
+    const openOnPhone = (address: string) => void KIV.bridge.inAppBrowser.open(address, "_blank");
+    if (!(await openMeeting(KIV, reservation, "meeting_start_url", openOnPhone))) return;
     setStarted(true);
     if (asksForVideoOutcome(KIV)) setAsksForOutcome(true);
   };

@@ -11,7 +11,6 @@ import {
   isReservationCancelled,
   isReservationCompleted,
 } from "../../../records/reservation-status.ts";
-import { isWebAddress } from "../../../utilities/app-scheme.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { useOperations, useReservation } from "./context.ts";
@@ -69,11 +68,6 @@ export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasS
 interface VideoStatusDialogProps {
   open: boolean;
   onClose: () => void;
-}
-
-/** Opens the meeting in a window of its own. */
-export function openMeeting(KIV: Kiv, { meeting_start_url }: ReservationFields): void {
-  if (isWebAddress(meeting_start_url)) KIV.bridge.inAppBrowser.open(meeting_start_url, "_blank");
 }
 
 export function VideoStatusDialog({ open, onClose }: VideoStatusDialogProps) {

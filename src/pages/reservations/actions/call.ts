@@ -2,6 +2,7 @@ import { isDateToday } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
+import { openMeeting } from "../../../records/meeting.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import {
@@ -15,7 +16,6 @@ import {
   isReservationToApprove,
   isReservationUserConfirmed,
 } from "../../../records/reservation-status.ts";
-import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
 
@@ -56,9 +56,7 @@ export const call: AppointmentAction = {
   isShown: (KIV, reservation) => isVideoVisit(KIV, reservation) && isToday(KIV, reservation),
   isDisabled: (reservation) => !isAgreed(reservation) || empty(reservation.meeting_join_url),
   note: openNote,
-  run({ KIV, reservation }) {
-    const address = reservation.meeting_join_url ?? "";
-    if (isMobileApp()) KIV.bridge.openInSystem(address);
-    else window.open(address, "_blank", "noopener");
+  async run({ KIV, reservation }) {
+    await openMeeting(KIV, reservation, "meeting_join_url");
   },
 };

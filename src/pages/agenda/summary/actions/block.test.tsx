@@ -28,7 +28,7 @@ test("a doctor with a tablet, which is neither a phone nor a desktop, can end an
     <KivProvider value={KIV}>
       <Provider store={store}>
         <OperationsContext value={summaryOperations(KIV, store)}>
-          <AgendaSummaryActions onStart={() => {}} />
+          <AgendaSummaryActions onStart={async () => {}} />
         </OperationsContext>
       </Provider>
     </KivProvider>,

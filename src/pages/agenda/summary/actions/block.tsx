@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { UiButton, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { mayStaffCancel } from "../../../../records/cancelling.ts";
@@ -19,7 +20,7 @@ import { NoShowButton, SummaryActionsMenu, SummaryCancelButton } from "./cancel.
 import { CustomButtonDialog } from "./custom-button.tsx";
 
 interface AgendaSummaryActionsProps {
-  onStart: () => void;
+  onStart: () => Promise<void>;
   /** Missing while there is nothing to tell of a video visit. */
   onOutcome?: () => void;
 }
@@ -29,6 +30,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
   const KIV = useKiv();
   const reservation = useReservation();
   const { setSendLinkModalVisibility } = useOperations();
+  const [isStarting, setStarting] = useState(false);
   const mayAct = KIV.config.canAdvancedResourceSeeRelatedActions(KIV, reservation.resourceid ?? "");
   const whoCan = isForOthersToChange(KIV, reservation, mayAct) && (
     <p className="qv-agenda-visit__hint">{t("Kiv Change By Colleague")}</p>
@@ -45,7 +47,16 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
   return (
     <>
       {hasStart && (
-        <UiButton width="100%" disabled={!meeting_start_url} onClick={onStart} e2eid="start-video">
+        <UiButton
+          width="100%"
+          disabled={!meeting_start_url}
+          loading={isStarting}
+          onClick={() => {
+            setStarting(true);
+            void onStart().finally(() => setStarting(false));
+          }}
+          e2eid="start-video"
+        >
           {t("Kiv Resource Start Video Consultation")}
         </UiButton>
       )}
