@@ -88,7 +88,7 @@ test("a doctor on a phone leaves a prescription, adds a file and cancels a visit
   await hook(page, "summary-cancel").click();
   await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();
   // So late, the platform keeps what was paid.
-  await page.getByRole("dialog").getByText("The patient gets no money back.").waitFor();
+  await page.getByRole("dialog").getByText("When the clinic cancels, it decides whether to return it.").waitFor();
   await hook(page, "summary-cancel-confirm").click();
   await page.getByText(/^Jacopo Villa.*: The appointment is cancelled\.$/).waitFor();
   expect(visit.payment_status).toBe(payment.verified);
@@ -365,4 +365,35 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   const patient = hook(page, "agenda-appointment").first();
   await patient.evaluate((row) => window.scrollTo(0, row.getBoundingClientRect().top));
   await expect.poll(() => isSeen(patient)).toBe(true);
+});
+
+test("nobody is let into a video visit that was cancelled meanwhile, and the next morning begins with its own patients", async () => {
+  const visit = videoVisit();
+  const patient = await app.open(`#reservations/print/${visit.resid}`, phone);
+  await app.signIn(patient, "jacopo.villa");
+  const page = await openVisit();
+  const start = (whose: typeof page) => whose.getByRole("button", { name: "Start video visit" });
+  await start(patient).waitFor();
+  // Somebody whose line fails is let in.
+  await patient.route(/reservations\/\d+/, (route) => route.abort());
+  const opening = patient.context().waitForEvent("page");
+  await start(patient).click();
+  await (await opening).getByText("Here the video visit with your doctor would begin.").waitFor();
+  await patient.unroute(/reservations\/\d+/);
+
+  visit.is_pending = pending.cancelledByClinic;
+  for (const whose of [patient, page]) {
+    await start(whose).click();
+    await whose.getByText("This appointment has been cancelled in the meantime.").waitFor();
+    await start(whose).waitFor({ state: "detached" });
+  }
+  expect(patient.context().pages()).toHaveLength(2);
+  expect(page.context().pages()).toHaveLength(1);
+
+  await app.pass(20 * 3600);
+  await page.waitForURL(/#login/);
+  await app.signIn(page, "doctor");
+  await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
+  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
 });

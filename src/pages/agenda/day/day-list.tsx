@@ -1,5 +1,4 @@
 import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { unsavedNotes } from "../../../core/memory/drafts.ts";
@@ -21,7 +20,7 @@ import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { countLeftOut, type DayGroup, groupByDay, nextAppointment } from "./groups.ts";
+import { countLeftOut, type DayGroup, groupByDay, isPastDay, nextAppointment, seesColleagues } from "./groups.ts";
 import { fetchReservationsIfNeeded, listsOwnBookings } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
 
@@ -94,7 +93,7 @@ export function AgendaDayList() {
     );
   }
   if (groups.length === 0) {
-    const text = `${emptyDayText(KIV, leftOut)} ${leftOut > 0 ? wayToOthers : ""}`;
+    const text = `${emptyDayText(KIV, leftOut, querystring.userid)} ${leftOut > 0 ? wayToOthers : ""}`;
     return <StateCard icon="MagnifyingGlassLight" text={text.trim()} />;
   }
   // A patient's list opens at what is to come: nobody would see it further up.
@@ -111,13 +110,12 @@ export function AgendaDayList() {
   ));
 }
 
-export function emptyDayText(KIV: Kiv, leftOut: number): string {
+/** `userid` is whose list it is; without one it is a day's. */
+export function emptyDayText(KIV: Kiv, leftOut: number, userid?: string): string {
   if (leftOut > 0) return t("Kiv Agenda None Own");
-  return t(listsOwnBookings(KIV) ? "Kiv Agenda None Booked" : "Kiv Resource Agenda No Appointments");
+  if (listsOwnBookings(KIV)) return t("Kiv Agenda None Booked");
+  return t(userid && !seesColleagues(KIV) ? "Kiv Agenda None With You" : "Kiv Resource Agenda No Appointments");
 }
-
-const isPastDay = (KIV: Kiv, date: string, today: string | undefined): boolean =>
-  today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
 
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
   const KIV = useKiv();

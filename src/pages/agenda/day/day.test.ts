@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { agendaGuard } from "../guard.ts";
+import { emptyDayText } from "./day-list.tsx";
 import { countLeftOut, groupByDay, nextAppointment } from "./groups.ts";
 import { agendaRequest, byStart, fetchReservationsIfNeeded, updateQueryStringWithParam } from "./operations.ts";
 import { createAgendaStore } from "./store.ts";
@@ -48,6 +49,20 @@ test("a day is asked for without limit, and an operator's own bookings only", ()
     start_date: "",
     creatorid: "301",
   });
+});
+
+test.each([
+  ["a day", {}, undefined, "Kiv Resource Agenda No Appointments"],
+  ["a patient who may have some with colleagues", {}, "1001", "Kiv Agenda None With You"],
+  [
+    "a patient, to whoever sees all of them",
+    { isAdvancedResourceLoggedIn: yes },
+    "1001",
+    "Kiv Resource Agenda No Appointments",
+  ],
+  ["a patient for whom the front desk has booked none", { isResourceLoggedIn: no }, "1001", "Kiv Agenda None Booked"],
+])("an empty list says what is true of %s", (_, members, userid, text) => {
+  expect(emptyDayText(clinic(members), 0, userid)).toBe(text);
 });
 
 test("the day goes by its clock, and the next patient is the one who is due", () => {

@@ -1,4 +1,4 @@
-import { formatInstanceDate, toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import { formatInstanceDate, parseInstanceDate, toInstanceClock } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPatientExpected, isReservationCompleted } from "../../../records/reservation-status.ts";
@@ -10,11 +10,14 @@ export interface DayGroup {
   reservations: ReservationFields[];
 }
 
-/** Of a list that may hold colleagues' appointments too. */
-function isColleagues(KIV: Kiv, { resourceid }: ReservationFields): boolean {
-  const seesOthers = !KIV.config.isPortalInstance() && KIV.isAdvancedResourceLoggedIn();
-  return seesOthers && String(resourceid) !== String(KIV.getLoggedUserId());
-}
+export const isPastDay = (KIV: Kiv, date: string, today: string | undefined): boolean =>
+  today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
+
+/** Whether the list may hold colleagues' appointments too. */
+export const seesColleagues = (KIV: Kiv): boolean => !KIV.config.isPortalInstance() && KIV.isAdvancedResourceLoggedIn();
+
+const isColleagues = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
+  seesColleagues(KIV) && String(resourceid) !== String(KIV.getLoggedUserId());
 
 /** How many appointments with colleagues a doctor's own list leaves out. */
 export const countLeftOut = (KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): number =>

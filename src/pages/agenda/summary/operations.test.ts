@@ -278,12 +278,29 @@ it("a visit that was moved a moment ago is not marked as missed", async () => {
   expect(store.getState().updateReservationRequest).toBe(false);
 });
 
+it("that a visit was moved is said only as long as it is not cancelled", async () => {
+  const KIV = clinic();
+  const dropped: string[] = [];
+  KIV.on("change:begins", (matter) => void dropped.push(matter));
+  const { operations } = await openPage(KIV);
+  const readAgain = async (now: ReservationFields) => {
+    found = [{ ...visit, ...now }];
+    const reading = operations.fetchReservationIfNeeded(true);
+    await answerNext("GET observations", { result: "OK", return: { results: [] } });
+    await reading;
+  };
+  await readAgain({ start_date: "05/02/2026" });
+  expect([alerts, dropped]).toMatchObject([[{ msg: "KIV Summary Moved", matter: "Anna Rinaldi" }], []]);
+  await readAgain({ start_date: "06/02/2026", is_pending: 3 });
+  expect([alerts.length, dropped]).toEqual([1, ["Anna Rinaldi"]]);
+});
+
 it("a doctor whose open visit has gone to a colleague hears it once", async () => {
   const { operations, store } = await openPage();
   found = [];
   await operations.fetchReservationIfNeeded(true);
   await operations.fetchReservationIfNeeded(true);
-  expect(alerts).toEqual([{ type: "warning", msg: "KIV Summary Gone" }]);
+  expect(alerts).toMatchObject([{ type: "warning", msg: "KIV Summary Gone" }]);
   expect(store.getState().reservation.data.resid).toBe("7");
 });
 

@@ -67,7 +67,7 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
 
   const set = (type: Flag, state: boolean) => void store.dispatch({ type, state });
   const tell: SummaryContext["tell"] = (type, msg) => {
-    if (KIV.isLoggedIn() && !isLeft) KIV.execute("KIV:alert", { type, msg });
+    if (KIV.isLoggedIn() && !isLeft) KIV.execute("KIV:alert", { type, msg, matter: about() });
   };
   const about = () => patientInWindow(reservation());
   const begin = () => awaitOutcome(KIV, { about: about(), isShown: () => !isLeft });
@@ -83,12 +83,15 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
 
   /** The patient, or the front desk, may move the visit while its doctor has it open. */
   const tellMove = (before: ReservationFields, now: ReservationFields) => {
-    if (!before.resid || isSameStart(now, before)) return;
+    if (!before.resid || isSameStart(now, before) || isReservationCancelled(now)) return;
     tell("warning", t("KIV Summary Moved", [formatAppointmentTime(KIV, now.start_date ?? "", now.startTime)]));
   };
 
   const receive = (found: ReservationFields, silent: boolean) => {
-    if (!isSameStart(found, reservation()) || isReservationCancelled(found)) closeQuestions();
+    const isCancelled = isReservationCancelled(found);
+    if (!isSameStart(found, reservation()) || isCancelled) closeQuestions();
+    // When it was to be is no longer true.
+    if (isCancelled && !isReservationCancelled(reservation())) KIV.trigger("change:begins", about());
     tellMove(reservation(), found);
     store.dispatch({ type: "SET_MEMBER_ID", id: patientId(KIV, found) });
     store.dispatch({ type: "RECEIVE_RESERVATION", reservation: found });

@@ -1,8 +1,10 @@
 import type { Id } from "../../../core/envelope.ts";
+import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { kitView } from "../../../kit/index.ts";
 import { bookedLast, forgetVisit } from "../../../staff/visit-under-way.ts";
+import { isPastDay } from "../day/groups.ts";
 import { OperationsContext } from "./context.ts";
 import { summaryOperations } from "./operations.ts";
 import { AgendaSummaryPage } from "./page.tsx";
@@ -13,9 +15,11 @@ export function showSummary(KIV: Kiv, resid: Id): void {
   if (!bookedLast(KIV, resid)) forgetVisit(KIV);
   const store = createSummaryStore(resid);
   const operations = summaryOperations(KIV, store);
+  const day = () => store.getState().reservation.data.start_date ?? "";
+  // Whoever comes back to a visit on the next morning goes on with the new day.
+  const isOver = () => isPastDay(KIV, day(), formatTodayInstanceDate(KIV));
   // Whoever has just booked it for a later day is still with today's patients.
-  const showList = () =>
-    KIV.trigger("agenda:show", bookedLast(KIV, resid) ? undefined : store.getState().reservation.data.start_date);
+  const showList = () => KIV.trigger("agenda:show", bookedLast(KIV, resid) || isOver() ? undefined : day());
   const page = (
     <OperationsContext value={operations}>
       <AgendaSummaryPage onBack={showList} />
@@ -23,5 +27,5 @@ export function showSummary(KIV: Kiv, resid: Id): void {
   );
   KIV.mainRegion.show(kitView(KIV, page, store), () => operations.fetchReservationIfNeeded(true), true);
   // Behind a visit there may be the follow-up that was booked from it, which looks the same.
-  KIV.trigger("showBack", true, () => void (goBackToList(KIV) || showList()));
+  KIV.trigger("showBack", true, () => void ((!isOver() && goBackToList(KIV)) || showList()));
 }
