@@ -2,7 +2,6 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { readDraft, unsavedEnd } from "../../../core/memory/drafts.ts";
 import { nameOfHolder, waitingRelative } from "../../../core/memory/waiting-relative.ts";
 import type { LoginData } from "../../../core/session/login.ts";
-import type { View } from "../../../screen/index.ts";
 import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { keepWayBack } from "../../../visit/behind-sign-in.ts";
@@ -33,26 +32,6 @@ function collectParameters(KIV: Kiv, given?: SignInParameters): SignInParameters
   };
 }
 
-const LOOK_MS = 10_000;
-
-/**
- * The page may stand open for longer than the relative waits to whom it promises a place in the family, or the note of a
- * doctor whose session has ended.
- */
-function endPromises(KIV: Kiv, view: View): void {
-  const promises = () => `${Boolean(waitingRelative(KIV))} ${unsavedEnd(KIV)}`;
-  const before = promises();
-  const looking = setInterval(() => {
-    if (promises() === before) return;
-    clearInterval(looking);
-    // Whoever is about to sign in keeps what they have typed.
-    const fields = view.findAll<HTMLInputElement>("input");
-    if (fields.every(({ value, defaultValue }) => value === defaultValue)) KIV.trigger("login:index");
-    else for (const reminder of view.findAll(".qv-reminder")) reminder.remove();
-  }, LOOK_MS);
-  view.on("destroy", () => clearInterval(looking));
-}
-
 export function signInController(KIV: Kiv) {
   function login(given?: SignInParameters): void {
     keepWayBack(KIV);
@@ -64,7 +43,9 @@ export function signInController(KIV: Kiv) {
         KIV.LM.doLogin(data, view, waitingRelative(KIV), false);
       });
       KIV.mainRegion.show(view, "never ages");
-      endPromises(KIV, view);
+      if (parameters.familyToAdd || Number.isFinite(unsavedEnd(KIV))) {
+        KIV.retryLoad(() => import("./promises.ts")).then(({ endPromises }) => endPromises(KIV, view), KIV.log);
+      }
       return view;
     };
     if (hasPortalForm(KIV) && !parameters.forced) {

@@ -7,6 +7,7 @@ import { panelTitleKey, type SignInParameters } from "./context.ts";
 import { signInController } from "./controller.ts";
 // These come late in the app; on a busy machine a test would wait too long for it.
 import "../sent-password/controls.ts";
+import "./promises.ts";
 import "../single-sign-on/portal-forms.ts";
 import "../../../kit/markup.ts";
 
@@ -51,12 +52,13 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
   return { KIV, store, view, field, submit, doLogin, changePage, alerts, dialogs };
 }
 
-test("the promise to add a relative ends with the half hour that they wait, and keeps a typed password", () => {
+test("the promise to add a relative ends with the half hour that they wait, and keeps a typed password", async () => {
   vi.useFakeTimers();
   const keptAt = Date.now() / 1000;
   const familyToAdd = { fname: "Leo", phone: "2", keptAt };
   const { view, field } = opened({ stored: { familyToAdd } });
   const promise = () => view.find(".qv-reminder");
+  await vi.dynamicImportSettled();
   Object.assign(field("password") ?? {}, { value: "secret" });
   vi.advanceTimersByTime(29 * 60_000);
   expect(promise()).not.toBeNull();
@@ -172,9 +174,9 @@ test("the chosen time's service is named as long as the sign-in leads to it, and
   expect(isNamed({ anchorPage: "dossier", anchorPageRoute: "dossier" })).toBe(false);
 });
 
-test("whoever comes after a doctor whose session has ended reads that something waits, as long as it does", () => {
+test("whoever comes after a doctor whose session has ended reads that something waits, as long as it does", async () => {
   vi.useFakeTimers();
-  const { KIV, view } = opened({ members: { getLoggedUserId: () => "301" } });
+  const { KIV, alerts } = opened({ members: { getLoggedUserId: () => "301" } });
   keepDraft(KIV, `${NOTE}7001-new`, { text: "Insulin" });
   KIV.localStorage.passOn("", true);
   signInController(KIV).login();
@@ -182,11 +184,11 @@ test("whoever comes after a doctor whose session has ended reads that something 
   expect(reminder()).toContain("Kiv Unsaved Waits");
   expect(reminder()).not.toContain("Insulin");
   KIV.on("login:index", () => signInController(KIV).login());
+  await vi.dynamicImportSettled();
   // A colleague has signed in in another window.
   KIV.localStorage.forgetOthers("302");
   vi.advanceTimersByTime(11_000);
-  expect(reminder()).toBeUndefined();
-  view.destroy();
+  expect([reminder(), alerts]).toEqual([undefined, ["warning"]]);
   vi.useRealTimers();
 });
 
