@@ -105,21 +105,25 @@ test.each([
     async () => `/kiv/index.php?oauthSession=${await sessionOfPatient()}#profile/edit`,
     "Anna Rinaldi",
     "What do you need?",
+    "Somebody else has signed in",
   ],
-  // Who has to confirm a contact first is led on before anybody can read a thing.
-  ["an invitation", () => "/demo/invitation", "Rita C.", "Confirm your contact details"],
-])("whoever comes by %s stays, and the other window of the person before says so", async (_, link, name, next) => {
-  const before = await app.open("#login");
-  await app.signIn(before, "petra.lenz");
-  await before.waitForURL(({ hash }) => !hash.startsWith("#login"));
-  const page = await before.context().newPage();
-  await page.goto(`${app.platform.url}${await link()}`);
-  await page.getByRole("main").getByText(name).waitFor();
-  await before.getByText(next).waitFor();
-  await before.getByText("Somebody else has signed in").waitFor();
-  await page.reload();
-  await page.getByRole("main").getByText(name).waitFor();
-});
+  // Until they have shown who they are, what was being done there waits.
+  ["an invitation", () => "/demo/invitation", "Rita C.", "Forgot your password?", "Please sign in again."],
+])(
+  "whoever comes by %s stays, and the other window of the person before says so",
+  async (_, link, name, next, word) => {
+    const before = await app.open("#login");
+    await app.signIn(before, "petra.lenz");
+    await before.waitForURL(({ hash }) => !hash.startsWith("#login"));
+    const page = await before.context().newPage();
+    await page.goto(`${app.platform.url}${await link()}`);
+    await page.getByRole("main").getByText(name).waitFor();
+    await before.getByText(next).waitFor();
+    await before.getByText(word).waitFor();
+    await page.reload();
+    await page.getByRole("main").getByText(name).waitFor();
+  },
+);
 
 test("as long as nobody knows who has signed on, nobody's data are shown", async () => {
   const sessionid = await sessionOfPatient();

@@ -314,6 +314,17 @@ test.each([
     await page.waitForURL(/#login/);
 
     await page.goto(`${app.platform.url}/demo/invitation`);
+    await field(page, label).waitFor();
+    for (const route of ["reservations", "profile/expired", "profile/details"]) {
+      await page.evaluate((hash) => window.location.assign(`#${hash}`), route);
+      await page.waitForURL(/#profile\/invitation$/);
+    }
+    const beside = await page.context().newPage();
+    await beside.goto(`${app.platform.url}/kiv/index.php#reservations`);
+    await beside.getByText(`Account holder: ${who}`, { exact: true }).waitFor();
+    expect(await beside.locator("#header-region").textContent()).not.toContain("Rita");
+    expect(app.platform.log().filter(({ call }) => /GET (users|messages)/.test(call))).toEqual([]);
+    await beside.close();
     await field(page, label).fill(answer);
     await field(page, "Choose a password").fill("Tigli-2026");
     await hook(page, "privacy-checkbox").check();

@@ -144,6 +144,7 @@ const registered = (): Person[] => [
   }),
   patient(invitedPerson, ["Rita", "Conti", "F", "1968-10-12"], "CNTRTI68R52L781S", verona, {
     password: "",
+    pwd_expired: 1,
     privacy: 0,
   }),
   // Two people of the same name.

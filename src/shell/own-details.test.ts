@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import { fakeKiv } from "../core/testing.ts";
+import { fakeKiv, windowStore } from "../core/testing.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { rereadOwnDetails } from "./own-details.ts";
 
@@ -16,6 +16,11 @@ function patient(stored: UserFields, whileAsked = () => {}) {
     isLoggedIn: () => true,
     isAdminLoggedIn: () => false,
     isOneTimeUser: () => false,
+    isFromKEZ111: () => false,
+    isValidationEnabled: () => false,
+    getSessionid: () => undefined,
+    permanentLocalStorage: windowStore(),
+    config: { getInstanceConfig: () => undefined },
     getLoggedUserId: () => "1",
     getLoggedUserData: () => user,
     getLoggedUserDataField: (name: keyof UserFields) => user[name],

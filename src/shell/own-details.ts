@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { announceChange } from "../core/page/outcome.ts";
+import { isUnproven } from "../core/session/owed-proof.ts";
 import { askForSession } from "../core/session/sign-in-anew.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { lookUpOwner } from "../records/user-requests.ts";
@@ -40,7 +41,7 @@ const withoutNewPasses = (now: Family, before: Family): Family =>
 
 /** The own details, with the family, belong to no page: every page finds them with the signed-in person. */
 export async function rereadOwnDetails(KIV: Kiv): Promise<boolean> {
-  if (!KIV.isLoggedIn() || KIV.isAdminLoggedIn() || KIV.isOneTimeUser()) return true;
+  if (!KIV.isLoggedIn() || KIV.isAdminLoggedIn() || KIV.isOneTimeUser() || isUnproven(KIV)) return true;
   const family = () => KIV.getLoggedUserDataField("parents_info");
   const shown = () => JSON.stringify(pickKeys(KIV.getLoggedUserData(), DETAILS));
   const before = [shown(), family()];

@@ -232,6 +232,8 @@ interface SessionValues {
   linkToken: string;
   /** True, or the time at which the code was last sent. */
   loginCodePending: true | number;
+  /** The route of the invitation that has opened the session, until it is accepted. */
+  invitation: string;
   /** When somebody without an account has last begun anew, in whatever window. */
   OneTimeUserCountdownKillSession: number;
   /** What the phone app signs in with. */

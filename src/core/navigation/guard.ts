@@ -2,6 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
 import { type Flag, isOn } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { contactCode, owedInvitation, owedProof } from "../session/owed-proof.ts";
 import { isSignInStep } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
@@ -62,14 +63,6 @@ declare module "../config/instance-settings.ts" {
   }
 }
 
-function contactCode(KIV: Kiv): Visit["contactCode"] {
-  // The registration for one visit asks for none, nor may a reload on the way back from a payment.
-  if (!KIV.isValidationEnabled() || KIV.isLoggedUserValidated() || KIV.isOneTimeUser()) return "none";
-  const required = wholeNumber(KIV.config.getInstanceConfig("validation_required"));
-  if (required === 1) return "demanded";
-  return required === 2 ? "ignored" : "reminded";
-}
-
 function describeVisit(KIV: Kiv, page: string, route: string): Visit {
   const { config } = KIV;
   const user = KIV.isAdminLoggedIn() ? "back-office" : "patient";
@@ -77,9 +70,9 @@ function describeVisit(KIV: Kiv, page: string, route: string): Visit {
     page,
     route,
     user: KIV.isLoggedIn() ? user : "nobody",
-    owesLoginCode: isOn(config.getInstanceConfig("externalUserOTPValidation")?.enabled) && KIV.isLoginCodePending(),
+    owes: owedProof(KIV),
+    invitation: owedInvitation(KIV),
     isPasswordExpired: !empty(KIV.getLoggedUserDataField("pwd_expired")),
-    isFromKez111: KIV.isFromKEZ111(),
     hasPhone: !empty(KIV.getLoggedUserDataField("phone")),
     backOfficeCodes: !empty(config.getInstanceConfig("backofficeUsersVcodeEnabled")),
     contactCode: contactCode(KIV),

@@ -1,6 +1,7 @@
 import { encodeFormData, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import type { Kiv } from "../kiv.ts";
 import { keptFrameSession } from "../session/frame-session.ts";
+import { isUnproven } from "../session/owed-proof.ts";
 import { pageGlobals } from "../start/globals.ts";
 import type { GuardMembers } from "./guard.ts";
 import { getPublicURL } from "./public-url.ts";
@@ -143,8 +144,8 @@ function baseAddress(KIV: Kiv, external: boolean): string {
 }
 
 /**
- * The session travels in a cookie; only where there is none may it stand in an address. It must not be a way around the
- * code that is still owed, and a link's stays in its window.
+ * The session travels in a cookie; only where there is none may it stand in an address. It must not be a way around what
+ * its person still has to prove, and a link's stays in its window.
  */
 const needsSessionInAddress = (KIV: Kiv, external: boolean) =>
   KIV.isLoggedIn() &&
@@ -152,7 +153,7 @@ const needsSessionInAddress = (KIV: Kiv, external: boolean) =>
   (isMobileApp(true)
     ? external
     : !KIV.config.isSecureConnection() || !(KIV.config.areCookiesEnabled() || keptFrameSession(KIV))) &&
-  !KIV.isLoginCodePending();
+  !isUnproven(KIV);
 
 /** The complete address of a page, for a reload or for another browser. */
 export const kivPageUrl =

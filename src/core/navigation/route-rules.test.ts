@@ -5,9 +5,8 @@ const patient: Visit = {
   page: "search",
   route: "search",
   user: "patient",
-  owesLoginCode: false,
+  owes: undefined,
   isPasswordExpired: false,
-  isFromKez111: false,
   hasPhone: true,
   backOfficeCodes: false,
   contactCode: "none",
@@ -16,7 +15,15 @@ const patient: Visit = {
 };
 const visitor: Visit = { ...patient, user: "nobody" };
 const operator: Visit = { ...patient, user: "back-office", backOfficeCodes: true };
-const expired = { isPasswordExpired: true };
+const expired = { owes: "new password", isPasswordExpired: true } as const;
+const code = { ...expired, owes: "login code" } as const;
+const invited = {
+  ...expired,
+  owes: "invitation",
+  invitation: "profile/invitation/search-fallback/query/activityid%3D201",
+  contactCode: "demanded",
+} as const;
+const unconfirmed = { owes: "contact code", contactCode: "demanded" } as const;
 const at = (route: string) => ({ page: route.split("/")[0] ?? "", route });
 
 const summary = (ruling: Ruling): string => {
@@ -30,23 +37,18 @@ test.each<[string, Visit, string]>([
   ["a visitor where sign-in comes first", { ...visitor, mustSignIn: true }, "login +"],
   ["a one-time visitor", { ...visitor, registersOneTimeUsersFirst: true }, "profile/ot_registration +"],
   ["a one-time visitor who has been here", { ...visitor, registersOneTimeUsersFirst: true, ...at("login") }, "open"],
-  ["a code that is owed", { ...patient, owesLoginCode: true, ...expired }, "otp"],
-  ["the code page itself", { ...patient, owesLoginCode: true, ...expired, ...at("login/otp") }, "settled"],
-  [
-    "a code that would go to an unconfirmed contact",
-    { ...patient, owesLoginCode: true, contactCode: "demanded" },
-    "vcode",
-  ],
+  ["a code that is owed", { ...patient, ...code }, "otp"],
+  ["the code page itself", { ...patient, ...code, ...at("login/otp") }, "settled"],
+  ["a code that would go to an unconfirmed contact", { ...patient, ...code, contactCode: "demanded" }, "vcode"],
   [
     "confirming the contact before the code",
-    { ...patient, owesLoginCode: true, contactCode: "reminded", ...at("login/vcode") },
+    { ...patient, ...code, contactCode: "reminded", ...at("login/vcode") },
     "settled",
   ],
-  ["a contact page that has nothing to confirm", { ...patient, owesLoginCode: true, ...at("login/vcode") }, "otp"],
-  ["a back-office user is never asked for the patients' code", { ...operator, owesLoginCode: true }, "open"],
+  ["a contact page that has nothing to confirm", { ...patient, ...code, ...at("login/vcode") }, "otp"],
   ["an expired password", { ...patient, ...expired }, "profile/expired +"],
   ["an expired password on the profile", { ...patient, ...expired, ...at("profile") }, "open"],
-  ["an expired password from the emergency line", { ...patient, ...expired, isFromKez111: true }, "open"],
+  ["an expired password from the emergency line", { ...patient, isPasswordExpired: true }, "open"],
   ["renewing a password that is in force", { ...patient, ...at("profile/expired") }, "landing"],
   ["an operator without phone", { ...operator, hasPhone: false, ...expired }, "profile/admin/phone +"],
   [
@@ -55,8 +57,23 @@ test.each<[string, Visit, string]>([
     "open",
   ],
   ["an operator with an expired password", { ...operator, ...expired, ...at("profile") }, "profile/expired/otp +"],
-  ["a contact that must be confirmed", { ...patient, contactCode: "demanded" }, "vcode"],
+  [
+    "an operator with an expired password at a patient's form",
+    { ...operator, backOfficeCodes: false, ...expired, ...at("profile/admin/profile/1001") },
+    "profile/expired +",
+  ],
+  ["an operator's unconfirmed contact", { ...operator, ...unconfirmed, ...at("profile/admin/profile/1001") }, "vcode"],
+  ["an operator's own data meanwhile", { ...operator, ...unconfirmed, ...at("profile/edit") }, "open, reminded"],
+  ["an invitation", { ...patient, ...invited }, invited.invitation],
+  [
+    "a new password in place of the invitation",
+    { ...patient, ...invited, ...at("profile/expired") },
+    invited.invitation,
+  ],
+  ["the invitation itself", { ...patient, ...invited, ...at("profile/invitation") }, "settled"],
+  ["help with an invitation", { ...patient, ...invited, ...at("contactus/support") }, "settled"],
+  ["a contact that must be confirmed", { ...patient, ...unconfirmed }, "vcode"],
   ["a contact that may be confirmed", { ...patient, contactCode: "reminded" }, "open, reminded"],
-  ["a closed menu on the profile", { ...patient, contactCode: "demanded", ...at("profile/edit") }, "open, reminded"],
+  ["a closed menu on the profile", { ...patient, ...unconfirmed, ...at("profile/edit") }, "open, reminded"],
   ["no reminder on the profile", { ...patient, contactCode: "reminded", ...at("profile") }, "open"],
 ])("%s", (_case, visit, expected) => expect(summary(ruleOn(visit))).toBe(expected));

@@ -10,6 +10,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { keepOwnCookie, storesOfCentres } from "./browser-session.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import { chooseStore, isOfLink } from "./link-session.ts";
+import { isInvitation, isUnproven } from "./owed-proof.ts";
 
 interface Arrival {
   sessionid: string;
@@ -57,6 +58,7 @@ function passSharedStore(
   { isAwaited, keepsLoginData }: Departure,
 ): void {
   const before = store.attributes;
+  const route = KIV.getCurrentRoute();
   const userid = next || KIV.isKioskKiv() ? KIV.getLoggedUserId() : before.userid;
   const isSame = ownerName(userid) === ownerName(before.userid);
   const isKnownSession = before.sessionid === next?.sessionid;
@@ -69,6 +71,7 @@ function passSharedStore(
     sessionid: next?.sessionid,
     isAwaited: isAwaited || undefined,
     loginCodePending: next?.owesCode?.() || (isKnownSession ? before.loginCodePending : undefined),
+    invitation: isKnownSession ? before.invitation : next && isInvitation(route) ? route : undefined,
   };
 }
 
@@ -126,7 +129,7 @@ function passSession(KIV: Kiv, { next, isNewVisitor, departure, endedSession }: 
   for (const store of stores) passSharedStore(KIV, store, next, departure);
   // The platform has taken the cookie away with the session that has ended here, whichever it named.
   if (isLeft && endedSession && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
-  keepFrameSession(KIV, KIV.isLoginCodePending() ? null : next?.sessionid);
+  keepFrameSession(KIV, isUnproven(KIV) ? null : next?.sessionid);
   if (next?.sessionid !== endedSession || next?.user) KIV.followSessionLimits(next?.user?.session);
 }
 

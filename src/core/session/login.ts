@@ -5,7 +5,7 @@ import { textOfMarkup } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
 import { deviceProperties } from "../device/device.ts";
-import { isOn, type ResponseEnvelope } from "../envelope.ts";
+import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { askedPlace } from "../navigation/page-route.ts";
 import { isOnTheWay, setWayBack, visitWaits, wayBack } from "../navigation/way-back.ts";
@@ -20,6 +20,7 @@ import { keepOwnCookie } from "./browser-session.ts";
 import { noteCodeReceiver } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { endSession } from "./hand-over.ts";
+import { asksForLoginCode, contactCode, isPasswordDue } from "./owed-proof.ts";
 import { loadSignInAnew } from "./phone-session.ts";
 import { type StaffRight, staffRights } from "./staff-rights.ts";
 
@@ -83,9 +84,6 @@ function askedMeanwhile(KIV: Kiv): { page?: string; route?: string } | undefined
   return page === "login" ? undefined : { page, route: KIV.getCurrentRoute() };
 }
 
-const owesLoginCode = (KIV: Kiv): boolean =>
-  !KIV.isAdminLoggedIn() && isOn(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
-
 /** Where a signed-in user goes: the first step that applies. */
 function landing(
   KIV: Kiv,
@@ -96,7 +94,7 @@ function landing(
   const language = KIV.checkUserLanguage();
   const user = KIV.getLoggedUserData() ?? {};
   const isPatient = !KIV.isAdminLoggedIn();
-  const owesCode = owesLoginCode(KIV);
+  const owesCode = asksForLoginCode(KIV);
   const forcedPage = pageGlobals().customerConfig?.forcePageAfterLogin;
   const to = (page: string, route?: string, message?: AlertOptions | null) => () =>
     KIV.changePage(page, route, { alert: message, language });
@@ -109,10 +107,9 @@ function landing(
   if (relative) {
     return () => KIV.LM.saveFamilyAfterLogin(relative, () => landing(KIV, null, alert, wasOnSignInPage)());
   }
-  const mustRenew = !empty(user.pwd_expired) && !KIV.isFromKEZ111();
   // Whoever knows an old password only must not choose the next one: the code comes first, the guard asks for the rest.
-  if (mustRenew) return owesCode ? to("login", "otp") : to("profile", "profile/expired");
-  if (KIV.isValidationEnabled() && !KIV.isLoggedUserValidated() && !KIV.isOneTimeUser()) {
+  if (isPasswordDue(KIV)) return owesCode ? to("login", "otp") : to("profile", "profile/expired");
+  if (contactCode(KIV) !== "none") {
     return () => {
       const age = getTimestamp() - Number(user.last_sent_vcode || 0);
       if (age > constants.VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE) sendContactCode(KIV);
@@ -267,7 +264,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         return KIV.isLoggedIn() ? false : neverSettles();
       }
       if (!isRenewal && KIV.getLoginData()) await (await loadSignInAnew().catch(KIV.log))?.untilSignedInAnew();
-      signIn(data, answer, hidden, () => (hidden ? data.loginCodePending === true : owesLoginCode(KIV)));
+      signIn(data, answer, hidden, () => (hidden ? data.loginCodePending === true : asksForLoginCode(KIV)));
       KIV.request("prescription:settle");
       if (data.loginCodePending) KIV.demandLoginCode();
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();

@@ -10,6 +10,7 @@ import { setWayBack, wayBack } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
 import { isWithoutCookies } from "../session/frame-session.ts";
 import { chooseStore, isOfLink, storeOfLink } from "../session/link-session.ts";
+import { isUnproven } from "../session/owed-proof.ts";
 import { showFailedStart, untilHeard } from "./failed-start.ts";
 
 /** The address that exchanges a one-time token of the page query for a session, or nothing without such a token. */
@@ -36,10 +37,11 @@ function tokenLoginAddress(KIV: Kiv): string | undefined {
   return `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
 }
 
-/** A clinic's own booking page tells no family names. */
+/** Whoever has still to prove who they are reads no family name, nor does anybody by a clinic's own booking page. */
 function nameOfAccount(KIV: Kiv): string {
   const { fname, lname } = KIV.getLoggedUserData() ?? {};
-  return escapeMarkup([fname, !KIV.isFromKEZ111() && lname].filter(Boolean).join(" "));
+  const isToldAll = !KIV.isFromKEZ111() && !isUnproven(KIV);
+  return escapeMarkup([fname, isToldAll && lname].filter(Boolean).join(" "));
 }
 
 /** Signs in whoever the token of the page query stands for, in this window alone. False when the start must not go on. */

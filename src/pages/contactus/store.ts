@@ -3,6 +3,7 @@ import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
 import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/memory/drafts.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
+import { isUnproven } from "../../core/session/owed-proof.ts";
 import { phraseKeys, t } from "../../phrases/translator.ts";
 import { type ChoiceList, choiceLists } from "./settings.ts";
 
@@ -94,7 +95,7 @@ const placeholders = phraseKeys({
 });
 
 function startingFields(KIV: Kiv): SupportState["fields"] {
-  const { fname, lname, lname_2, email, phone } = (KIV.isLoggedIn() && KIV.getLoggedUserData()) || {};
+  const { fname, lname, lname_2, email, phone } = (!isUnproven(KIV) && KIV.getLoggedUserData()) || {};
   const name = [fname?.split(" ")[0], lname, lname_2].filter(Boolean).join(" ");
   const [supportType, additionalInfo] = choiceLists(KIV);
   return {

@@ -2,11 +2,11 @@ import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { ChangeKind, Look } from "../../core/page/ledger.ts";
 import type { SharedData } from "../../core/page/outcome.ts";
+import { isInvitationUsed } from "../../core/session/owed-proof.ts";
 import { t } from "../../phrases/translator.ts";
 import { asStored, type UserFields } from "../../records/user-fields.ts";
 import { holdsData, lookUpOwner, lookUpUser } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { wholeNumber } from "../../utilities/numbers.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
 /** What is changed of a person, for the ledger of changes. */
@@ -116,13 +116,6 @@ export const duePassword: ChangeKind<object, UserFields> = {
   look: (KIV) => lookAtOwner(KIV, ({ pwd_expired }) => empty(pwd_expired)),
   words: (_KIV, _data, { state }) => (state === "made" ? { msg: passwordSaved() } : {}),
 };
-
-/** An account that has its password and its holder's consent has nothing more to ask of anybody. */
-export function isInvitationUsed(KIV: Kiv, { pwd_expired, privacy, validated }: UserFields): boolean {
-  // The front desk may have had the consent of somebody new, who has not confirmed a contact so far.
-  const isKnown = KIV.isSamlUser() || !empty(validated);
-  return empty(pwd_expired) && wholeNumber(privacy) === 1 && isKnown;
-}
 
 export const acceptedInvitation: ChangeKind<object, UserFields> = {
   name: "acceptedInvitation",

@@ -1,5 +1,6 @@
 import { isOn } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { owedProof } from "../../core/session/owed-proof.ts";
 import { View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
 import { showCertification } from "./certification.ts";
@@ -12,7 +13,7 @@ import navbarMenu from "./navbar-menu.hbs";
 import { redraw } from "./redraw.ts";
 import { buildRightMenu, isInsideBackOffice, type RightMenu } from "./right-menu.ts";
 import type { HeaderStore } from "./state.ts";
-import { userSummary } from "./user-summary.ts";
+import { signedInName } from "./user-summary.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -130,7 +131,7 @@ export class DesktopNavbar extends View {
     const entry = (item: Parameters<typeof menu.entry>[0]) => menu.entry(item, activePage);
     return {
       account: Array.isArray(profile) && profile.map(entry),
-      who: userSummary(KIV, KIV.getLoggedUserData() || {}).name,
+      who: signedInName(KIV),
       single: profile && !Array.isArray(profile) && { ...entry(profile), active: activePage.page === "login" },
       // Beside the way out: at a shared computer the next person must not book in their name.
       named: profile && !Array.isArray(profile) && KIV.isLoggedIn(),
@@ -138,6 +139,7 @@ export class DesktopNavbar extends View {
       singleDisabled: disabled && KIV.isOneTimeUser(),
       leave: leave && entry(leave),
       support: support && entry(support),
+      supportDisabled: disabled && owedProof(KIV) !== "invitation",
       languages: languages && offeredLanguages(KIV, languages),
     };
   }

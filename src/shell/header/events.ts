@@ -88,6 +88,8 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
     }
   };
   view.listenTo(loggedUser, "change", followUser);
+  // Only then it is known whether they may be named.
+  view.listenTo(KIV.vent, "session:set", () => actions.reload(signedInUser(KIV)));
 
   if (!isMobile) return;
   if (KIV.isLoggedIn()) actions.readUnread().catch(KIV.log);

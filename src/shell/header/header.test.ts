@@ -59,6 +59,8 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
     state: { loggedUser },
     querystring: {},
     isLoggedIn: isSignedIn,
+    getSessionid: () => loggedUser.get("sessionid"),
+    isFromKEZ111: no,
     isAdminLoggedIn: no,
     isOneTimeUser: no,
     isSamlUser: no,
@@ -77,7 +79,10 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
     getCurrentRoute: () => page,
     changePage: vi.fn(),
     clearResponseCacheItemsByJsonFn: vi.fn(),
-    permanentLocalStorage: { get: (key: string) => stored.get(key) },
+    permanentLocalStorage: {
+      get: (key: string) => (key === "sessionid" ? loggedUser.get(key) : stored.get(key)),
+      has: (key: string) => stored.has(key),
+    },
     localStorage: { set: (key: string, value: unknown) => stored.set(key, value) },
     ajaxRest: vi.fn(async () => ({
       return: { results: [..."12345"].map(() => ({ channel: "push" })).concat({ channel: "sms" }) },

@@ -15,7 +15,7 @@ import { getMobileMenus, type MobileMenus, menuButtonIcon } from "./mobile-menus
 import { redraw } from "./redraw.ts";
 import type { SideMenu } from "./side-menu.ts";
 import type { HeaderStore } from "./state.ts";
-import { userSummary } from "./user-summary.ts";
+import { signedInName } from "./user-summary.ts";
 
 const skeleton = () => `
   <div class="js-back-bar"></div>
@@ -121,7 +121,7 @@ export class MobileBars extends View {
     // Without a menu below, everybody still has to find the way out, and their language.
     const canLeave = this.KIV.isLoggedIn() && (this.isMenuless() || (disabled && hideBottomBar));
     const canSwitch = this.isMenuless() && offersLanguages(this.KIV);
-    const who = userSummary(this.KIV, this.KIV.getLoggedUserData() ?? {}).name;
+    const who = signedInName(this.KIV);
     const actions = barActions({ canLeave, canSwitch, who }).trim();
     const back = this.find(".js-back-bar");
     if (back)

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { isUnproven } from "../../core/session/owed-proof.ts";
 import { pageGlobals } from "../../core/start/globals.ts";
 import { t } from "../../phrases/translator.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
@@ -100,7 +101,7 @@ export class SideMenu extends View {
     const { activePage, loggedUser, unreadNotifications } = this.store.getState();
     menu.forget();
     return {
-      user: loggedUser && userSummary(KIV, loggedUser),
+      user: loggedUser && !isUnproven(KIV) && userSummary(KIV, loggedUser),
       items: getMobileMenus(KIV).sideMenu.map((item) => menu.entry(item, activePage, unreadNotifications)),
       notes: notes(KIV),
     };

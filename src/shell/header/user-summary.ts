@@ -1,5 +1,6 @@
 import { getAgeFromDate } from "../../core/formats/calendar-days.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { isUnproven } from "../../core/session/owed-proof.ts";
 import { t } from "../../phrases/translator.ts";
 import { secondSurname, type UserFields } from "../../records/user-fields.ts";
 import { empty } from "../../utilities/index.ts";
@@ -14,6 +15,10 @@ function details(KIV: Kiv, { gender, birthday, city }: UserFields): string {
     .filter(Boolean)
     .join(" · ");
 }
+
+/** Who is signed in, once that is certain. */
+export const signedInName = (KIV: Kiv): string =>
+  isUnproven(KIV) ? "" : userSummary(KIV, KIV.getLoggedUserData() ?? {}).name;
 
 export const userSummary = (KIV: Kiv, user: UserFields) => ({
   name: [user.social_name || user.fname, user.lname, secondSurname(user)].filter(Boolean).join(" "),

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { openEntries } from "../../core/page/change-states.ts";
+import { isUnproven } from "../../core/session/owed-proof.ts";
 import { makeRoom, startAfresh } from "../next-on-kiosk.ts";
 import { runAt } from "./clock.ts";
 import { readTimeouts } from "./timeouts-record.ts";
@@ -73,7 +74,7 @@ function sayWhoseTurn(KIV: Kiv): void {
   line.className = "qv-kiosk-turn";
   document.getElementById("main-region")?.before(line);
   const tell = () => {
-    line.hidden = !KIV.isLoggedIn() || KIV.isLoginCodePending();
+    line.hidden = !KIV.isLoggedIn() || isUnproven(KIV);
     line.textContent = line.hidden ? "" : whoIsHere(KIV);
   };
   KIV.vent.on("session:set", tell).on("session:reset", tell);

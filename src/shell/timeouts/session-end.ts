@@ -8,6 +8,7 @@ import { watchPage } from "../../core/page/left-page.ts";
 import { unsavedWords } from "../../core/page/unsaved-words.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
+import { isSessionUnproven } from "../../core/session/owed-proof.ts";
 
 /** Longest wait for the platform's word on a session whose time is over anyway. */
 const PATIENCE = 10_000;
@@ -37,7 +38,7 @@ const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
 /** Whether somebody has signed in beside a window that waits for just that. */
 function isAwaitedBack(KIV: Kiv): boolean {
   const { localStorage, permanentLocalStorage: store } = KIV;
-  const isSignedIn = store.has("sessionid") && !store.has("loginCodePending");
+  const isSignedIn = store.has("sessionid") && !isSessionUnproven(store.attributes);
   const asksForPassword = /^login(\/(deferred|forced))?$/.test(KIV.getCurrentRoute() ?? "");
   return isSignedIn && (asksForPassword || localStorage.awaits === ownerName(store.get("userid")));
 }
@@ -46,8 +47,10 @@ function isAwaitedBack(KIV: Kiv): boolean {
 function follow(KIV: Kiv): void {
   // A window that slept may hear of it when somebody has signed in anew; ending that session would be wrong.
   const store = KIV.permanentLocalStorage.attributes;
-  if (store.sessionid) isOwn(KIV, store) ? KIV.refreshKIV() : giveWay(KIV, store);
-  else if (store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
+  if (isOwn(KIV, store)) KIV.refreshKIV();
+  else if (store.sessionid && !isSessionUnproven(store)) giveWay(KIV, store);
+  // What was being done here waits also as long as the other one may still turn out to be nobody.
+  else if (store.sessionid || store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
   // Nobody was asked there about what a doctor is writing here.
   else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedWords(KIV) !== undefined);
 }
@@ -82,13 +85,17 @@ export function sessionEnd(KIV: Kiv) {
     followOtherWindow({ oldValue, newValue }: StorageEvent): void {
       const sessionid = KIV.getSessionid();
       if (!sessionid) {
+        if (isSessionUnproven(KIV.permanentLocalStorage.attributes)) return;
         KIV.localStorage.forgetOthers(personOfDevice(KIV));
         // Whoever has signed in anew beside it, as from a link in a mail, need not do so here. Who is typing may be another.
         if (hasLeftTyped() && isAwaitedBack(KIV)) KIV.refreshKIV();
         return;
       }
       if (ending === sessionid) return;
-      if (isOwn(KIV, readRecord(oldValue)) && !isOwn(KIV, readRecord(newValue))) follow(KIV);
+      const [before, now] = [readRecord(oldValue), readRecord(newValue)];
+      if (isOwn(KIV, before) && !isOwn(KIV, now)) follow(KIV);
+      // Accepted there: this window still knows them as somebody without a password.
+      else if (before?.invitation && !now?.invitation) KIV.refreshKIV();
     },
   };
 }

@@ -2,13 +2,14 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
+import { endInvitation, isInvitationUsed } from "../../../core/session/owed-proof.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { User, UserData } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { afterInvitation } from "../after-invitation.ts";
-import { acceptedInvitation, isInvitationUsed, newPassword } from "../changes.ts";
+import { acceptedInvitation, newPassword } from "../changes.ts";
 import { type FormField, type FormHandle, type FormValues, profileFormView } from "../form/index.tsx";
 import { FROM_VOICE_SYSTEM } from "../registration/settings.ts";
 import type { Screen } from "../screen.ts";
@@ -78,7 +79,11 @@ async function accept(KIV: Kiv, values: FormValues, form: FormHandle): Promise<v
     about: t("Save New Password"),
     data: {},
     send: (outcome) => update(KIV, user, data as UserData, outcome),
-    onKnown: ({ state }) => void (state === "made" && form.markSaved()),
+    onKnown({ state }) {
+      if (state !== "made") return;
+      endInvitation(KIV);
+      form.markSaved();
+    },
     show: ({ state }, alert, outcome) => (state === "made" ? goOn(KIV) : outcome.tell(alert)),
   });
 }
