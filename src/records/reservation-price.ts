@@ -2,7 +2,7 @@ import { type Digits, entriesOf } from "../core/envelope.ts";
 import { isFree, mayShowPrice, type Price, showPrice, sumInCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../phrases/translator.ts";
-import { empty } from "../utilities/emptiness.ts";
+import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { wholeNumber } from "../utilities/numbers.ts";
 import { showChange } from "./price-change.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -62,7 +62,7 @@ function reducedPrice(reservation: ReservationFields): Price {
   const { price_end } = reservation;
   if (!isReduced(reservation)) return undefined;
   if (isPaymentOpen(reservation)) {
-    if (wholeNumber(price_end) === 0) return price_end;
+    if (!realEmpty(price_end) && isFree(price_end)) return price_end;
     return isPaymentCompulsory(reservation) ? onlinePrice(reservation) : undefined;
   }
   const paid = paidPrice(reservation);

@@ -75,6 +75,7 @@ test.each<[string, ReservationFields, string[]]>([
     { ...discounted, couponid: 3, online_activityPrice: "40.00", payment_required: 2 },
     ["Coupon Discount Amount: -20%", "Kiv Price Total: €\u00a040"],
   ],
+  ["a coupon that leaves cents, for paying online only", { ...withCoupon, surcharges: [], price_end: "0.50" }, []],
   [
     "nothing left to pay",
     { ...discounted, price_end: 0, discounted_type: 1 },
