@@ -43,6 +43,17 @@ test("the front desk prints an appointment that its address names, and comes bac
   await page.getByText("Appointment for").waitFor({ state: "detached" });
 });
 
+test("a payment that is still being confirmed has a number for the desk, and none on the patient's paper", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  await page.goto(`${app.platform.url}/kiv/index.php#patients/user/1001/print/7009`);
+  const payment = page.getByText("PAY-7009");
+  await payment.waitFor();
+  await page.emulateMedia({ media: "print" });
+  await payment.waitFor({ state: "hidden" });
+  await page.getByText("Payment being confirmed").waitFor();
+});
+
 test("whoever goes back from a link to a patient's appointment is where the link was followed", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");

@@ -24,7 +24,12 @@ import {
 import { patientOf } from "../../../records/reservation-patient.ts";
 import { onlinePriceRows } from "../../../records/reservation-payment.ts";
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
-import { isOnSiteReservation, isPaymentMade, isRemoteMeetingReservation } from "../../../records/reservation-status.ts";
+import {
+  isOnSiteReservation,
+  isPaymentMade,
+  isPaymentSettled,
+  isRemoteMeetingReservation,
+} from "../../../records/reservation-status.ts";
 import { reservationStatusInfo } from "../../../records/reservation-status-info.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
@@ -161,6 +166,7 @@ export function printValues(KIV: Kiv, record: Reservation) {
     searchByPrescription: hasMorePrescribed(KIV, reservation),
     customButtons: customButtons(KIV, reservation),
     payment_info: paymentDetails(reservation)?.info,
+    isPaymentSettled: isPaymentSettled(reservation),
     lang: KIV.config.get("lang"),
   };
 }
