@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
@@ -15,6 +16,17 @@ const openAppointment = async (resid: string | undefined, query = "", viewport?:
   await hook(page, "reservation-print-page").waitFor();
   return page;
 };
+
+/** The text on its first sheet. */
+async function receiptOf(page: Page): Promise<string> {
+  await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
+  const saving = page.waitForEvent("download");
+  await hook(page, "reservation-receipt").click();
+  const data = new Uint8Array(await readFile(await (await saving).path()));
+  const sheet = await (await getDocument({ data }).promise).getPage(1);
+  const { items } = await sheet.getTextContent();
+  return items.map((item) => ("str" in item ? item.str : "")).join("");
+}
 
 test("the receipt is a file with text that can be copied, and its writer comes only when it is asked for", async () => {
   const page = await openAppointment(paid);
@@ -40,15 +52,17 @@ test("a receipt has the whole name, also where its own typeface lacks a part of 
   const patient = people(app.platform.clinic).get("1001");
   if (patient) Object.assign(patient, { fname: "李", lname: "Łukaszewicz" });
   const page = await openAppointment(paid);
-  await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
-  const saving = page.waitForEvent("download");
   const font = page.waitForResponse(/noto-sans-sc.*\.woff$/);
-  await hook(page, "reservation-receipt").click();
+  const text = await receiptOf(page);
   await font;
-  const data = new Uint8Array(await readFile(await (await saving).path()));
-  const sheet = await (await getDocument({ data }).promise).getPage(1);
-  const { items } = await sheet.getTextContent();
-  expect(items.map((item) => ("str" in item ? item.str : "")).join("")).toContain("李 Łukaszewicz");
+  expect(text).toContain("李 Łukaszewicz");
+});
+
+test.each([
+  ["7010", "By video. There is no need to come to the clinic."],
+  ["7012", "At a distance, for example by telephone. There is no need to come to the clinic."],
+])("the receipt of visit %s says where it takes place: %s", async (resid, place) => {
+  expect(await receiptOf(await openAppointment(resid))).toContain(place);
 });
 
 test("the calendar file names the moment itself", async () => {

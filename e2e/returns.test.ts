@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { people } from "../platform/demo/people.ts";
+import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { hook, journeys, phone, sizes } from "./journey.ts";
 
@@ -49,6 +50,51 @@ test("on a phone the visit that is to be moved says when it is now, and its file
   Object.assign(one, { start: one.start + DAY, end: one.end + DAY });
   await readMessage(page);
   await expect.poll(() => current.innerText()).not.toBe(before);
+});
+
+test.each(sizes)(
+  "on %s a visit that is opened from a list of earlier is what the clinic has now, as soon as it can be asked",
+  async (_, size) => {
+    const page = await app.open("#reservations", size);
+    await app.signIn(page);
+    const card = page.getByRole("article").filter({ hasText: "Follow-up visit" }).filter({ hasText: "Anna Rinaldi" });
+    await card.waitFor();
+    const one = visit("7003");
+    Object.assign(one, { start: one.start + 7200, end: one.end + 7200 });
+    await page.route(/reservations\?/, (route) => route.abort(), { times: 1 });
+    await card.click();
+    // What is kept stands there at once.
+    await page.getByRole("heading", { name: /, 09:00$/ }).waitFor();
+    await page.getByRole("heading", { name: /, 11:00$/ }).waitFor();
+    await button(page, /^Back to (my )?appointments$/).click();
+    await card.getByText(/, 11:00$/).waitFor();
+    Object.assign(one, { is_pending: pending.cancelledByClinic });
+    await card.click();
+    await button(page, "Book again").waitFor();
+  },
+);
+
+test("what a patient prints is what the clinic has now, and nothing where it cannot be asked", async () => {
+  app.platform.control({ settings: { kivShowReservationPrintButton: 1 } });
+  const page = await app.open("#reservations/print/7003");
+  await app.signIn(page);
+  const papers: unknown[] = [];
+  page.on("download", (paper) => papers.push(paper));
+  await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
+  await page.getByRole("heading", { name: /, 09:00$/ }).waitFor();
+  const one = visit("7003");
+  Object.assign(one, { start: one.start + 7200, end: one.end + 7200 });
+  await button(page, "Print or save").click();
+  await page.getByText("This appointment has changed in the meantime.").waitFor();
+  await page.getByRole("heading", { name: /, 11:00$/ }).waitFor();
+  await page.context().setOffline(true);
+  await button(page, "Print or save").click();
+  await page.getByRole("alert").filter({ hasText: "onnection" }).waitFor();
+  expect(papers).toEqual([]);
+  await page.context().setOffline(false);
+  const paper = page.waitForEvent("download");
+  await button(page, "Print or save").click();
+  await paper;
 });
 
 test("what is to be paid is the clinic's present price, and the clinic's word on it", async () => {

@@ -83,6 +83,17 @@ it("asks until it has worked: at once when there is a network, and never where n
   expect(reading).toHaveBeenCalledTimes(1);
 });
 
+it("has a page that shows what was kept read at once, and until that has worked", async () => {
+  const { KIV, reading } = open("yny");
+  turn("visible");
+  await pass(11);
+  reading.mockClear();
+  KIV.trigger("page:kept");
+  expect(reading).toHaveBeenCalledTimes(1);
+  await pass(600);
+  expect(reading).toHaveBeenCalledTimes(2);
+});
+
 it("has a page that staff leave open read now and then, as long as somebody can see it", async () => {
   const { page, reading } = open();
   turn("visible");

@@ -6,6 +6,8 @@ declare module "../kiv.ts" {
   interface AppEvents {
     /** Somebody looks at the app again, perhaps from the device's settings. What the platform has is read by itself. */
     "app:seen": [];
+    /** The page that has just been shown is what was kept from earlier. */
+    "page:kept": [];
   }
 }
 
@@ -65,6 +67,12 @@ export function watchReturns(KIV: Kiv): void {
   };
   window.addEventListener("focus", comeBack);
   document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && comeBack());
+  KIV.on("page:kept", () => {
+    const { reading } = page();
+    if (typeof reading === "function") due.add(reading);
+    tries = 0;
+    readDue();
+  });
   window.addEventListener("online", () => {
     tries = 0;
     readDue();

@@ -15,11 +15,10 @@ import { patientOf } from "../../../records/reservation-patient.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
+import { currentAppointment, standsAsRead } from "../../../shell/current-appointment.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import { currentAppointment } from "../../../staff/current-appointment.ts";
 import { isForOthersToChange } from "../../../staff/rights.ts";
 import { wayToVisit } from "../../../staff/visit-under-way.ts";
-import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { routeForSamePerson } from "../../../visit/visit.ts";
 import type { PatientsApp } from "../module.ts";
@@ -162,9 +161,7 @@ export class PrintView extends View {
       if (!now || !this.isShown) return;
       this.takeOver(now);
     }
-    const { attributes } = reservation;
-    const isSameState = String(shown.is_pending) === String(attributes.is_pending);
-    if (isSameStart(shown, attributes) && isSameState) window.print();
+    if (standsAsRead(shown, reservation.attributes)) window.print();
     else KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Print Changed") });
   }
 

@@ -30,6 +30,7 @@ export function showAppointment(
   const userid = listOwner(KIV, named);
   app.store ??= createReservationsStore(KIV, userid, takeSeed(KIV, resid));
   followPerson(app.store, userid);
+  const { data, notFetch } = app.store.getState().reservations;
   const isFromHome = fromPage === "home" && !KIV.isOneTimeUser();
   const isFromFirst = fromPage === "first";
   const backText = isFromHome ? "Kiv Back To Home" : isFromFirst ? "Go Back" : "Kiv Reservation Back Button";
@@ -47,4 +48,5 @@ export function showAppointment(
   };
   const page = <ReservationPrintPage resid={resid} onBack={goBack} backText={t(backText)} />;
   KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadReservations(KIV, app));
+  if (!notFetch && data.some((one) => one.resid === resid)) KIV.trigger("page:kept");
 }

@@ -5,7 +5,11 @@ import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
-import { getReservationStatusTag } from "../../../records/reservation-status.ts";
+import {
+  getReservationStatusTag,
+  isOnSiteReservation,
+  isRemoteMeetingReservation,
+} from "../../../records/reservation-status.ts";
 import { accentColor } from "../../../utilities/accent-color.ts";
 import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
 import { getCheckinDisplay } from "../check-in/display.ts";
@@ -35,6 +39,12 @@ function appointmentLines(KIV: Kiv, reservation: ReservationFields): string[] {
   );
 }
 
+/** Nobody is to look for a place on the paper, nor for what makes up for it. */
+function howItIsHeld(reservation: ReservationFields): string {
+  if (isOnSiteReservation(reservation)) return "";
+  return isRemoteMeetingReservation(reservation) ? t("Kiv Print By Video") : t("Kiv Print At Distance");
+}
+
 /** All that the receipt says, with its pictures. A picture that cannot be had is left out. */
 export async function receiptContent(
   KIV: Kiv,
@@ -61,9 +71,12 @@ export async function receiptContent(
     date: `${formatFullDay(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
     // Paper is for anybody: "by you" would be whoever reads it.
     status: statusTagLook(new_status.replace("_BY_PATIENT", "")),
-    lines: [...appointmentLines(KIV, reservation), dueText(KIV, reservation), wayToPayInstead(KIV, reservation)].filter(
-      Boolean,
-    ),
+    lines: [
+      ...appointmentLines(KIV, reservation),
+      howItIsHeld(reservation),
+      dueText(KIV, reservation),
+      wayToPayInstead(KIV, reservation),
+    ].filter(Boolean),
     prices: isPriceVisible(KIV, reservation) ? [...priceRows(KIV, reservation), ...paymentRows(KIV, reservation)] : [],
     checkin: showsCode
       ? { type: code.type, text: code.msg ?? "", code: code.checkin_code_displayed ?? "", image: codeImage }
