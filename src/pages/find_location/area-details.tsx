@@ -57,15 +57,15 @@ export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string 
           {(landline || adminEmail) && (
             <div className="qv-place__contacts">
               {landline && (
-                <a className="qv-button" href={`tel:${landline}`} title={landline}>
+                <a className="qv-button" href={`tel:${landline}`}>
                   <UiIcon name="PhoneSolid" size="medium" />
-                  {t("KIV Call")}
+                  {landline}
                 </a>
               )}
               {adminEmail && (
-                <a className="qv-button" href={`mailto:${adminEmail}`} title={adminEmail}>
+                <a className="qv-button" href={`mailto:${adminEmail}`}>
                   <UiIcon name="EnvelopeLight" size="medium" />
-                  {t("Find Location Write")}
+                  {adminEmail}
                 </a>
               )}
             </div>
