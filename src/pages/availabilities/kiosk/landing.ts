@@ -5,6 +5,7 @@ import { t } from "../../../phrases/translator.ts";
 import { visitName } from "../../../records/about-visit.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isAddressVisible } from "../../../records/reservation-notices.ts";
+import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { readReservation } from "../../../records/reservation-requests.ts";
 import {
   getReservationStartDate,
@@ -14,10 +15,11 @@ import {
   isReservationCancelled,
   isReservationToApprove,
 } from "../../../records/reservation-status.ts";
-import { View } from "../../../screen/index.ts";
+import { View, type ViewEvents } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { callOffUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
 import { makeRoomIn } from "../../../shell/next-on-kiosk.ts";
+import { pathSegment } from "../../../utilities/path-segment.ts";
 import { pause } from "../../../utilities/pending.ts";
 import {
   findPrepaid,
@@ -32,6 +34,8 @@ import "./kiosk.css";
 const PAUSE = 2000;
 /** Milliseconds to read this page, before the next person's turn. */
 const READING = 10_000;
+
+const beginSearch = (KIV: Kiv) => KIV.changePage("search", null, { replace: true });
 
 /** What its patient takes along, in the head or in a photograph: there is no list to look it up in here. */
 function visitTexts(KIV: Kiv, visit: ReservationFields) {
@@ -58,11 +62,15 @@ class KioskLanding extends View {
     private readonly isRequest: boolean,
     private readonly prepaid: Prepaid | undefined,
     private readonly ids: Id[],
-    private readonly begin: () => void,
+    private readonly keepTurn: () => void,
   ) {
     super();
     this.payment = prepaid ? "unknown" : "paid";
     this.deadline = prepaid?.deadline;
+  }
+
+  override events(): ViewEvents {
+    return { "click .js-pay": (_, { dataset }) => this.payNow(dataset.id ?? "") };
   }
 
   override data() {
@@ -73,7 +81,7 @@ class KioskLanding extends View {
     const payment = isBegun ? "begun" : this.payment;
     const isOpen = payment === "unpaid" || payment === "unknown";
     return {
-      visits: this.visits.map((visit) => visitTexts(this.KIV, visit)),
+      visits: this.visits.map((visit) => ({ ...visitTexts(this.KIV, visit), payable: this.payable(visit) })),
       isRequest: this.isRequest,
       isDone: this.payment === "paid" && !isToConfirm,
       isWarning: this.payment === "unpaid" || this.payment === "cancelled",
@@ -100,6 +108,17 @@ class KioskLanding extends View {
     void (this.prepaid ? this.followPayment() : this.showVisits());
   }
 
+  /** Whoever has called a payment off may try again, as long as it is still their turn. */
+  private payable(visit: ReservationFields): Id | undefined {
+    const isDue = this.payment === "unpaid" && isPayButtonVisible(this.KIV, visit);
+    return isDue ? this.prepaid?.ids.find((id) => String(id) === String(visit.resid)) : undefined;
+  }
+
+  private payNow(id: Id): void {
+    this.keepTurn();
+    this.KIV.changePage("payment", `pay/${pathSegment(id)}`);
+  }
+
   private async showVisits(): Promise<void> {
     const answers = await Promise.all(this.ids.map((id) => readReservation(this.KIV, id)));
     const found = answers.flatMap((answer) => (answer?.result === "OK" ? (answer.return ?? []) : []));
@@ -114,7 +133,10 @@ class KioskLanding extends View {
     while (this.prepaid && !this.isDestroyed && this.payment !== "paid" && this.payment !== "cancelled") {
       const { payment: now, deadline } = await lookUpPrepaid(this.KIV, this.prepaid);
       if (this.isDestroyed) return;
-      if (now === "closed") return this.begin();
+      if (now === "closed") {
+        this.keepTurn();
+        return beginSearch(this.KIV);
+      }
       if (now !== this.payment) {
         this.payment = now;
         if (now === "paid" || now === "begun") this.KIV.localStorage.unset("openVisits");
@@ -151,12 +173,11 @@ function bookedHere(KIV: Kiv, id: KioskEnd["id"]): Id[] {
 /** The last page of a booking, of a payment or of a request to the clinic, where one person after another stands. */
 export function showKioskLanding(KIV: Kiv, { done, id }: KioskEnd): void {
   KIV.TM.unblockLoading();
-  const begin = () => KIV.changePage("search", null, { replace: true });
   if (KIV.isKioskKiv()) takeProviderEnd(KIV);
   // A copied address tells nobody on a device of their own that something is booked, and signs nobody out there. At a
   // kiosk the provider may lead back when the next person stands there.
   if (!KIV.isKioskKiv() || !KIV.isLoggedIn()) {
-    begin();
+    beginSearch(KIV);
     return;
   }
   // Called off at the provider's, or put off.
@@ -164,9 +185,5 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskEnd): void {
   const keepTurn = makeRoomIn(KIV, READING);
   const isRequest = done === "request";
   const [prepaid, ids] = isRequest ? [undefined, []] : [prepaidBy(KIV, id), bookedHere(KIV, id)];
-  const view = new KioskLanding(KIV, isRequest, prepaid, ids, () => {
-    keepTurn();
-    begin();
-  });
-  KIV.mainRegion.show(view, "never ages");
+  KIV.mainRegion.show(new KioskLanding(KIV, isRequest, prepaid, ids, keepTurn), "never ages");
 }

@@ -92,7 +92,7 @@ export const reservationEnds: EndsOf = (KIV, entity, id, userid) => {
     },
     paid: (msg) => backToAppointment(success(msg ?? t("Transaction Ok Title"))),
     reported(end) {
-      // A kiosk's last page says by itself whether it is paid, and nobody can try again there.
+      // A kiosk's last page says by itself whether it is paid, and offers another try.
       if (KIV.isKioskKiv()) toAppointment(null);
       else if (end === "success") toAppointment(success(t("Kiv Payment Being Confirmed")), true);
       // There the patient can try again.
