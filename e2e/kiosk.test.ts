@@ -159,6 +159,34 @@ test.each([
   expect(await question.count()).toBe(0);
 });
 
+test("at a kiosk nobody is asked who has signed out, or only touched it", async () => {
+  const page = await run.open("?kiosk=7#login");
+  // Italian is hers: the app starts anew in the kiosk's own language.
+  await run.signIn(page, "karin.moser");
+  await page.getByRole("button", { name: "Esci" }).click();
+  await page.getByText("Sign in for yourself").waitFor();
+  const question = page.getByRole("dialog");
+  const waitLong = async () => {
+    await run.pass(181);
+    await run.pass(1);
+  };
+  await waitLong();
+  await page.getByText("What do you need?").click();
+  await waitLong();
+  await page.getByText("What do you need?").waitFor();
+  expect(await question.count()).toBe(0);
+  await page.getByRole("navigation").getByRole("link", { name: "Places" }).click();
+  await page.getByText("Tre Tigli Borgo").first().click();
+  // No other app would open them.
+  for (const way of ["+39 045 555 0100", "welcome@tretigli.example"]) {
+    const contact = page.getByRole("main").getByText(way);
+    await contact.waitFor();
+    expect(await contact.evaluate((link) => getComputedStyle(link).pointerEvents)).toBe("none");
+  }
+  await waitLong();
+  await question.getByText("Are you still there?").waitFor();
+});
+
 test.each([
   ["contactus", /^(Your message|Il suo messaggio)/],
   ["profile/register", /^(First name|Nome)/],
@@ -325,6 +353,17 @@ test("on a kiosk a payment that was called off is told to its own person, and no
   };
   const own = await callOff(0);
   await own.getByText("not paid yet").waitFor();
+  await expectNoBarriers(own);
+  // As long as it is their turn they can try again, which is not over then.
+  await own.getByRole("button", { name: "Pay now" }).click();
+  await own.getByRole("button", { name: /^Pay €/ }).waitFor();
+  await run.pass(11);
+  await own.getByRole("button", { name: /^Pay €/ }).click();
+  await own.getByRole("button", { name: "Cancel and go back" }).click();
+  await own.getByRole("button", { name: "Pay now" }).waitFor();
+  await run.pass(11);
+  await own.waitForURL(/#search/);
+  expect(await leftovers(own)).not.toMatch(/Petra|Lenz|1017|7206/);
 
   const next = await callOff(7200);
   await run.signIn(next);

@@ -48,11 +48,11 @@ const isTurnOver = (KIV: Kiv): boolean =>
 
 /**
  * The app starts anew when somebody comes back from a payment provider or a sign-on, and by itself. After so long it may be
- * the next person, who sees nothing of the one before until they have answered.
+ * the next person, who sees nothing of the one before until they have answered. Answers whether it is still the same one.
  */
-async function receive(KIV: Kiv, away: number): Promise<void> {
+async function receive(KIV: Kiv, away: number): Promise<boolean> {
   const isOver = isTurnOver(KIV);
-  if (away < PATIENCE && !isOver) return;
+  if (away < PATIENCE && !isOver) return true;
   // Whoever has left for a sign-on, and has given it up, finds what they have chosen.
   const isKnown = KIV.isLoggedIn() || KIV.localStorage.has("signsOnSince");
   let close = () => {};
@@ -64,8 +64,10 @@ async function receive(KIV: Kiv, away: number): Promise<void> {
       () => resolve(false),
     );
   });
-  if (!(await isAnswered)) await startAfresh(KIV);
+  const isSame = await isAnswered;
+  if (!isSame) await startAfresh(KIV);
   close();
+  return isSame;
 }
 
 /** Whoever comes soon may be the next person as well, and takes a page without a name for a fresh one. */
@@ -88,11 +90,15 @@ function sayWhoseTurn(KIV: Kiv): void {
  */
 export async function watchVisitors(KIV: Kiv): Promise<void> {
   const { localStorage } = KIV;
-  const away = Date.now() - (localStorage.get("touchedAt") ?? Date.now());
-  await receive(KIV, away);
+  const seenAt = localStorage.get("touchedAt");
+  const away = Date.now() - (seenAt ?? Date.now());
+  const isSame = await receive(KIV, away);
   sayWhoseTurn(KIV);
   let isAsking = false;
-  let touchedAt = Date.now();
+  /** 0 as long as there is nobody to ask. */
+  let touchedAt = 0;
+  /** They have typed something, or opened something. Nobody asks who has only touched the screen. */
+  let hasBegun = seenAt !== undefined;
   let stop = () => {};
 
   const rest = () => {
@@ -111,7 +117,8 @@ export async function watchVisitors(KIV: Kiv): Promise<void> {
     if (KIV.isMaintenanceMode) return;
     const maySpare = Date.now() - touchedAt < LONGEST_SPARED;
     if (asksItself(KIV) || (maySpare && (isProviderOpen(KIV) || isUnderWay(KIV)))) return askIn(TIME_TO_ANSWER);
-    showQuestion();
+    if (hasBegun || KIV.isLoggedIn()) showQuestion();
+    else void makeRoom(KIV);
   };
   const showQuestion = () => {
     rest();
@@ -126,20 +133,35 @@ export async function watchVisitors(KIV: Kiv): Promise<void> {
     else wait();
   };
 
-  for (const type of ["pointerdown", "keydown", "wheel"]) {
+  for (const type of ["pointerdown", "keydown", "wheel", "input"]) {
     window.addEventListener(type, touch, { capture: true, passive: true });
   }
+  const begin = () => {
+    hasBegun ||= touchedAt > 0;
+  };
+  for (const type of ["input", "hashchange"]) window.addEventListener(type, begin, true);
   // Somebody without an account is asked the same just then, and has longer to answer.
   KIV.on("one-visit:ending", () => askIn(3 * TIME_TO_ANSWER));
-  KIV.vent.on("session:reset", () => {
+  const forget = () => {
     rest();
-    // Nothing of anybody is left to guard, and the app may start anew in the device's own language.
-    touchedAt = Date.now();
+    touchedAt = 0;
+    hasBegun = false;
+    localStorage.unset("touchedAt");
+  };
+  KIV.vent.on("session:reset", forget);
+  KIV.vent.on("session:set", () => {
+    if (touchedAt === 0 && KIV.isLoggedIn()) wait();
   });
   window.addEventListener("pagehide", () => {
     // Going back may pass by a page of earlier.
-    localStorage.set("touchedAt", Math.max(touchedAt, localStorage.get("touchedAt") ?? 0));
+    if (touchedAt > 0) localStorage.set("touchedAt", Math.max(touchedAt, localStorage.get("touchedAt") ?? 0));
   });
+  if (!KIV.isLoggedIn() && !(isSame && seenAt)) {
+    // Nobody may have come yet: after a sign-out the app starts anew in the device's own language. The address that has
+    // opened it may be somebody's all the same.
+    forget();
+    return askIn(PATIENCE);
+  }
   wait();
   // It may have started anew by itself, and whoever has just come back has not touched anything yet.
   if (away < PATIENCE) {
