@@ -97,7 +97,7 @@ export function DialogFrame(props: UiDialogProps) {
  * that. Others would read the whole of it a second time.
  */
 function takeFocusOnce(dialog: HTMLElement | null): void {
-  const isTouched = navigator.vendor.startsWith("Apple") && navigator.maxTouchPoints > 0;
+  const isTouched = /^Apple/.test(navigator.vendor) && navigator.maxTouchPoints > 0;
   if (dialog && !isTouched) dialog.blur = () => {};
 }
 
