@@ -78,6 +78,22 @@ test.each(sizes)("on %s a patient searches step by step, and reload and back kee
   await isShown();
 });
 
+test("an address is searched as it was typed, or the page says that it cannot be found", async () => {
+  const page = await run.open("#search", phone);
+  await choose(page, questions.service, "Cardiology", "Cardiology visit");
+  await choose(page, questions.place, "Search near an address");
+  const address = page.getByRole("textbox", { name: "Near which address?" });
+  await address.fill("Nowhere");
+  await address.press("Tab");
+  await page.getByText(/^This address was not found/).waitFor();
+  expect(await search(page).isVisible()).toBe(false);
+  await expectNoBarriers(page);
+  await address.fill("Piazza dei Signori");
+  // Some phones leave the focus in the box.
+  await search(page).dispatchEvent("click");
+  await page.getByText("Distances are measured from Piazza dei Signori, 36100 Vicenza, Italy.").waitFor();
+});
+
 test("in large letters the way on stays inside its card on a phone", async () => {
   const page = await run.open("#search", phone);
   await page.addStyleTag({ content: "html { font-size: 24px; }" });

@@ -9,7 +9,7 @@ import { isBefore, isRescheduling, useAvailabilities } from "../../../visit/stor
 /** Minutes. */
 const DAY = 1440;
 
-/** What no row of the list tells: a time of day, or a first day, that keeps other free times out of it. */
+/** What no row of the list tells: a time of day or a first day that keeps others out of it, and whence it measures. */
 export function SearchLimits() {
   const KIV = useKiv();
   const { minTime, maxTime, start_date } = useAvailabilities((state) => state.querystring);
@@ -20,9 +20,11 @@ export function SearchLimits() {
   // The whole day is no limit, and a link may say something else than minutes.
   const isTimed = from >= 0 && from <= to && (from > 0 || to < DAY);
   const isLater = !empty(start_date) && isBefore(KIV, formatTodayInstanceDate(KIV), String(start_date));
+  const address = KIV.AvailabilitiesApp.searchObject?.get("localization");
   const limits = [
     isTimed && t("Kiv Only Between", [clock(from), clock(to)]),
     isLater && t("Kiv Only From", [formatWeekdayDayMonth(KIV, String(start_date))]),
+    !empty(address) && t("Kiv Measured From", [String(address)]),
   ].filter(Boolean);
   return limits.length > 0 && <div className="qv-search-titles__limits">{limits.join(" ")}</div>;
 }

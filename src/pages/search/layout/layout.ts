@@ -122,8 +122,12 @@ export class SearchAvailabilitiesLayout extends View {
     TM.hide(this.find("#enableNewSearch"));
   }
 
-  /** A place or a doctor about whom the platform is still being asked belongs to what is pressed meanwhile. */
+  /**
+   * A place or a doctor about whom the platform is still being asked belongs to what is pressed meanwhile, and so does an
+   * address in the box that some phones do not leave for a button.
+   */
   private async withChoice(goOn: () => void): Promise<void> {
+    if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
     const { choice } = this.KIV.searchRun;
     if (!choice || (await coverPage(this.KIV, () => choice))) goOn();
   }

@@ -24,6 +24,8 @@ export class AreaLocalization extends Base {
   selectedLocalization = "";
   /** Somebody has begun to name a place, or wants none. */
   isTouched = false;
+  /** What is written there cannot be found. */
+  isUnknown = false;
   private view: NearByView | undefined;
 
   protected initWidget(): void {}
@@ -52,6 +54,10 @@ export class AreaLocalization extends Base {
     this.region.show(this.view);
   }
 
+  override isBlocking(): boolean {
+    return this.isUnknown || super.isBlocking();
+  }
+
   selectLocalization({ localization, latitude, longitude }: Place): boolean {
     if (localization === this.selectedLocalization) return false;
     this.selectedLocalization = localization;
@@ -71,6 +77,7 @@ export class AreaLocalization extends Base {
   override resetWidget(): void {
     super.resetWidget();
     this.selectedLocalization = "";
+    this.isUnknown = false;
     this.region.reset();
   }
 }

@@ -1,23 +1,39 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
-import type { AreaLocalization } from "./area-localization.ts";
+import type { AreaLocalization, Place } from "./area-localization.ts";
 import "./near_by.hbs";
 
 /** What is used of the maps service. */
-interface Autocomplete {
-  addListener(event: "place_changed", handler: () => void): unknown;
-  getPlace(): { formatted_address?: string; geometry?: { location?: { lat(): number; lng(): number } } };
+interface Found {
+  formatted_address?: string;
+  geometry?: { location?: { lat(): number; lng(): number } };
 }
-interface MapsWindow {
-  google?: { maps: { places: { Autocomplete: new (input: HTMLInputElement) => Autocomplete } } };
+interface Places {
+  Autocomplete: new (
+    input: HTMLInputElement,
+  ) => { addListener(event: "place_changed", handler: () => void): unknown; getPlace(): Found };
+  PlacesService: new (
+    element: HTMLElement,
+  ) => {
+    findPlaceFromQuery(request: { query: string; fields: string[] }, answer: (found: Found[] | null) => void): void;
+  };
 }
 
 /** The service's suggestions take the focus from the box just before they fill it. */
 const CHOICE_TAKES = 300;
+/** Milliseconds until an address counts as one that cannot be found. */
+const PATIENCE = 8000;
+
+/** Text that is no suggestion comes without a position. */
+function placeOf({ formatted_address: localization, geometry }: Found = {}): Place | undefined {
+  const point = geometry?.location;
+  return localization && point ? { localization, latitude: point.lat(), longitude: point.lng() } : undefined;
+}
 
 export class NearByView extends View {
   override template = "near_by";
+  private places: Places | undefined;
 
   constructor(
     private readonly KIV: Kiv,
@@ -40,18 +56,17 @@ export class NearByView extends View {
       "click .js-areas": () => KIV.execute("KIV:widget:switch", widget.name, KIV.constants.WIDGET_AREA),
       "click .clear-hotdog": () => {
         widget.isTouched = true;
+        this.tell();
         KIV.execute("KIV:widget:deselectLocalization");
+        this.showPlace();
         this.box?.focus();
       },
       "input #google_place": () => {
         widget.isTouched = true;
+        KIV.searchRun.forgetWarning();
+        this.tell();
       },
-      // What is written there must be what is searched.
-      "focusout #google_place": () => {
-        setTimeout(() => {
-          if (document.activeElement !== this.box) this.showPlace();
-        }, CHOICE_TAKES);
-      },
+      "focusout #google_place": () => void KIV.searchRun.hold(widget, this.leaveBox()),
     };
   }
 
@@ -66,8 +81,56 @@ export class NearByView extends View {
     this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selectedLocalization);
   }
 
+  /** Says why the search cannot go on with what is written there. */
+  private tell(text = ""): void {
+    const { widget, KIV } = this;
+    const hint = this.find(".qv-input-error");
+    if (hint) hint.textContent = text;
+    hint?.classList.toggle("qv-hide", !text);
+    this.box?.setAttribute("aria-invalid", String(Boolean(text)));
+    if (widget.isUnknown === Boolean(text)) return;
+    widget.isUnknown = Boolean(text);
+    KIV.searchRun.goOn();
+  }
+
+  private async leaveBox(): Promise<boolean> {
+    await new Promise((resolve) => setTimeout(resolve, CHOICE_TAKES));
+    return document.activeElement === this.box || this.takeTyped();
+  }
+
+  /** What is written there must be what is searched, also where it was none of the suggestions. */
+  private async takeTyped(): Promise<boolean> {
+    const { KIV, widget, box } = this;
+    const typed = box?.value.trim() ?? "";
+    if (this.isDestroyed || typed === widget.selectedLocalization) return true;
+    if (!typed) {
+      KIV.execute("KIV:widget:deselectLocalization");
+      return true;
+    }
+    const place = await this.findPlace(typed);
+    if (this.isDestroyed || box?.value.trim() !== typed) return true;
+    if (!place) {
+      this.tell(t("Kiv Address Unknown"));
+      return false;
+    }
+    KIV.execute("KIV:widget:selectLocalization", place);
+    this.showPlace();
+    return true;
+  }
+
+  private findPlace(query: string): Promise<Place | undefined> {
+    const { places, el } = this;
+    return new Promise((resolve) => {
+      setTimeout(resolve, PATIENCE);
+      const fields = ["formatted_address", "geometry.location"];
+      if (places)
+        new places.PlacesService(el).findPlaceFromQuery({ query, fields }, (found) => resolve(placeOf(found?.[0])));
+      else resolve(undefined);
+    });
+  }
+
   private async offerPlaces(): Promise<void> {
-    const { KIV, box } = this;
+    const { KIV, widget, box } = this;
     if (!box) return;
     try {
       await KIV.config.geolocatorFactory().loadGoogleMapsAPI(KIV, KIV.config.get("lang"));
@@ -77,15 +140,13 @@ export class NearByView extends View {
       this.find(".qv-criterion__hint")?.classList.remove("qv-hide");
       return;
     }
-    const maps = (window as MapsWindow).google?.maps;
-    if (this.isDestroyed || !maps) return;
-    const suggestions = new maps.places.Autocomplete(box);
+    this.places = (window as { google?: { maps?: { places?: Places } } }).google?.maps?.places;
+    if (this.isDestroyed || !this.places) return;
+    const suggestions = new this.places.Autocomplete(box);
     suggestions.addListener("place_changed", () => {
-      const { formatted_address: localization, geometry } = suggestions.getPlace();
-      const point = geometry?.location;
-      // Text that is no suggestion comes without a position.
-      if (!localization || !point) return;
-      KIV.execute("KIV:widget:selectLocalization", { localization, latitude: point.lat(), longitude: point.lng() });
+      const place = placeOf(suggestions.getPlace());
+      if (place) KIV.execute("KIV:widget:selectLocalization", place);
+      else void KIV.searchRun.hold(widget, this.takeTyped());
     });
     box.placeholder = t("Kiv Custom Location Placeholder");
     if (KIV.config.isMobile()) await this.proposeDevicePlace();
@@ -105,7 +166,7 @@ export class NearByView extends View {
       KIV.execute("KIV:widget:selectLocalization", { localization, latitude, longitude });
     } catch (failure) {
       KIV.log(failure);
-      if (isOpen()) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Custom Location Error") });
+      if (isOpen()) KIV.searchRun.warn({ type: "warning", msg: t("Kiv Custom Location Error") });
     }
   }
 }
