@@ -1,4 +1,5 @@
 import { shallowEqual } from "react-redux";
+import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
@@ -25,8 +26,10 @@ function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subti
   if (hasSearchFailed(state)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];
   if (state.isMultiple) {
     const reason = rawResponse[0]?.msg || t("Kiv Multiple None");
-    const isTimed = questions.hours.some((name) => !empty(state.querystring[name]));
-    const tip = isTimed ? t("Kiv Multiple None Then") : "";
+    // In the ordinary search several appointments keep the hours of the first.
+    const canChangeHours =
+      usesNewerPage(KIV, "search") && questions.hours.some((name) => !empty(state.querystring[name]));
+    const tip = canChangeHours ? t("Kiv Multiple None Then") : "";
     return [t("Kiv No Availabilities Title"), `${reason} ${tip}`.trim()];
   }
   if (isRescheduling(state) && !KIV.isAdminLoggedIn()) return [t("Kiv No Availabilities Title"), t("Kiv Move None")];

@@ -248,19 +248,18 @@ test("whoever moves a visit sees its own doctor first", async () => {
 });
 
 describe("without free times", () => {
-  test.each([
+  const severalTimed = { all_activityids: ["1", "2"], minTime: "12:00" };
+
+  test.each<[string, Opened["query"], boolean, string | RegExp, Record<string, unknown>?]>([
     ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "another way of paying"],
     ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No free times found"],
     ["several services", { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] }, true, "one by one"],
-    [
-      "several services in the afternoon",
-      { all_activityids: ["1", "2"], minTime: "12:00" },
-      true,
-      "another time of day",
-    ],
-  ])("the card speaks of %s", async (_case, query, isMultiple, text) => {
-    await open({ slots: [], query, isMultiple });
-    expect(screen.getByRole("status").textContent).toContain(text);
+    // The ordinary search has no way to change the hours then.
+    ["several services in the afternoon", severalTimed, true, /one by one\.$/],
+    ["the same in the newer search", severalTimed, true, "another time of day", { enableBetaKivPage: { search: 1 } }],
+  ])("the card speaks of %s", async (_case, query, isMultiple, text, settings) => {
+    await open({ slots: [], query, isMultiple, page: slotKiv(settings) });
+    expect(screen.getByRole("status").textContent).toMatch(text);
     expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
   });
 });
