@@ -9,6 +9,7 @@ import { extendPhrases } from "../../../phrases/translator.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import {
   fetchAvailabilities,
+  goToDateResults,
   loadAvailabilitiesSearch,
   type SearchCriteria,
   setConflictingSlots,
@@ -67,6 +68,15 @@ test.each<[string, object, string[]]>([
 ])("a limit of the list %s", async (_, limits, told) => {
   await open({ slots: day(2), query: { activityid: "12", ...limits } });
   expect([times().length, screen.queryAllByText(/^Only/).map(({ textContent }) => textContent)]).toEqual([2, told]);
+});
+
+test("the first day is told as long as nobody has gone to an earlier one", async () => {
+  const query = { activityid: "12", start_date: "20/03/2026" };
+  const { KIV, store, next } = await open({ slots: day(1, "2026-03-20"), query });
+  screen.getByText(/^Only from/);
+  act(() => void store.dispatch(goToDateResults(KIV, new Date(2026, 2, 9))));
+  await act(() => next().answer(found(day(1, "2026-03-09"))));
+  expect(screen.queryByText(/^Only from/)).toBeNull();
 });
 
 test("on a wide screen the sixth time opens the row, and only then can be chosen", async () => {
