@@ -81,9 +81,11 @@ export const serviceTitle = ({ typologyTitle, activityTitle }: { typologyTitle: 
 function partsOf(wish: PreviousSelection): Pick<Partial<Item>, "id" | "title">[] {
   if (isWantedAreas(wish)) return wish.values;
   if (!("item" in wish)) return [wish];
-  return (
-    wish.services?.map(({ activityid, activityTitle }) => ({ id: activityid, title: activityTitle })) ?? [wish.subItem]
-  );
+  const { item, subItem, services } = wish;
+  if (services) return services.map(({ activityid, activityTitle }) => ({ id: activityid, title: activityTitle }));
+  // All places of a province are none without its name.
+  const isWhole = subItem.id === CRITERION_SUBDATA_NO_SELECTION && item.title && subItem.title;
+  return [isWhole ? { ...subItem, title: groupedTitle(item.title ?? "", subItem.title ?? "") } : subItem];
 }
 
 /** A wish in words, as far as they are known; without the places or services that it was given. */

@@ -1,8 +1,15 @@
 import { expect, test } from "vitest";
 import { build } from "../testing.ts";
+import { wishTitle } from "./items.ts";
 import type { Wishes } from "./preselection.ts";
 import type { SearchSettings } from "./settings.ts";
 import type { CriterionName } from "./types.ts";
+
+test("a whole province is spoken of by its name, also when an address asks for it", () => {
+  const { criteria } = build({ locationName: "provinces_areas" }, { wishes: { province: "reggio emilia" } });
+  const wish = criteria.find(({ name }) => name === "provinces_areas")?.prevSelection;
+  expect(wish && wishTitle(wish)).toBe("Reggio Emilia: Search All Areas In Province");
+});
 
 const near = { latitude: "45.4", longitude: "11.0" };
 

@@ -1,5 +1,6 @@
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { upperCaseFirstLetterEveryWord } from "../../../utilities/text.ts";
 import { DOUBLE_CRITERION, SINGLE_CRITERION } from "./constants.ts";
 import { addressItem, localizationItem, noSelectionItem, subdataNoSelectionItem } from "./items.ts";
 import { idKeyLogic, isGroupedLocation } from "./keys.ts";
@@ -53,7 +54,12 @@ export function readDoublePreselection(criterion: Criterion, wishes: Wishes): Pr
   // A link may name the service or the place alone, which says its group too.
   const isAlone = !isGiven(group) && isGiven(member);
   if (!isGiven(group) && !isAlone) return null;
-  const item = { id: isAlone ? "" : String(group).toLowerCase() };
+  // Provinces and regions go by their names.
+  const isNamed = isGroupedLocation(name) && !isAlone;
+  const item = {
+    id: isAlone ? "" : String(group).toLowerCase(),
+    ...(isNamed && { title: upperCaseFirstLetterEveryWord(group) }),
+  };
   if (isGiven(member)) return { item, subItem: named(String(member).toLowerCase(), criterion, wishes, members) };
   return isGroupedLocation(name)
     ? { item, subItem: subdataNoSelectionItem(labels.notCompulsorySubdataPlaceholder) }
