@@ -494,21 +494,29 @@ test.each(sizes)("on %s whoever has booked without an account finds the visit ag
     await page.locator("input[type=password]").fill("123456");
     await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
   };
-  const page = await app.open(start, viewport);
-  await introduce(page);
-  await hook(page, "privacy-checkbox").check();
-  await register(page).click();
+  const comeAgain = async () => {
+    const page = await app.open(start, viewport);
+    await introduce(page);
+    await hook(page, "privacy-checkbox").check();
+    await register(page).click();
+    return page;
+  };
+  const page = await comeAgain();
   await hook(page, "availabilities-slot-btn").first().click();
   await hook(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
 
-  const byForm = await app.open(start, viewport);
-  await expectNoBarriers(byForm);
+  // Entered once more, they would be two.
+  const byForm = await comeAgain();
   expect(await byForm.locator(".qv-page-action-action").count()).toBe(0);
-  await byForm.getByRole("main").getByRole("button", { name: "Sign in" }).click();
+  await byForm.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   await signIn(byForm);
   await byForm.waitForURL(/#reservations$/);
   await byForm.getByRole("main").getByText("Tom Hill").waitFor();
+  expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
+  // There is no menu that would lead to another visit.
+  await byForm.getByRole("button", { name: "Book a visit" }).click();
+  await byForm.waitForURL(/#search/);
 
   const byMessage = await app.open(start, viewport);
   await byMessage.goto(`${app.platform.url}/demo/visit-message`);
@@ -522,6 +530,10 @@ test("whoever has an account signs in by a link for one visit, and books with th
   const before = people(app.platform.clinic).size;
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
+  await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
+  // Whoever looks at the other way meanwhile still finds the free times.
+  await page.getByRole("link", { name: "Go on without an account" }).click();
+  await expectNoBarriers(page);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   await app.signIn(page);
   await hook(page, "availabilities-slot-btn").first().click();

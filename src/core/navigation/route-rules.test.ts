@@ -36,6 +36,11 @@ test.each<[string, Visit, string]>([
   ["a visitor", visitor, "open"],
   ["a visitor where sign-in comes first", { ...visitor, mustSignIn: true }, "login +"],
   ["a one-time visitor", { ...visitor, registersOneTimeUsersFirst: true }, "profile/ot_registration +"],
+  [
+    "a one-time visitor at a form that is not theirs",
+    { ...visitor, registersOneTimeUsersFirst: true, ...at("profile/register") },
+    "profile/ot_registration",
+  ],
   ["a one-time visitor who has been here", { ...visitor, registersOneTimeUsersFirst: true, ...at("login") }, "open"],
   ["a code that is owed", { ...patient, ...code }, "otp"],
   ["the code page itself", { ...patient, ...code, ...at("login/otp") }, "settled"],

@@ -46,9 +46,10 @@ const patientsData = /^profile\/admin\/profile/;
 /** A code from the clinic signs in a one-time visitor, too, and is their only way back to the appointment. */
 const openToOneTimeUsers = /^(login|profile\/(ot_registration$|renew-password))|print/;
 
-function rulingForVisitor({ route, ...visit }: Visit): Ruling | undefined {
+function rulingForVisitor({ page, route, ...visit }: Visit): Ruling | undefined {
   if (visit.registersOneTimeUsersFirst && !openToOneTimeUsers.test(route)) {
-    return detour("profile", "profile/ot_registration", true);
+    // No other form is for them, whatever they have come for.
+    return detour("profile", "profile/ot_registration", page !== "profile");
   }
   return visit.mustSignIn ? detour("login", undefined, true) : undefined;
 }

@@ -20,13 +20,6 @@ export const isOnTheWay = (KIV: Kiv): boolean => wayBack(KIV).page !== "";
 /** Whether the detour began at the free times: a time was chosen there, or a request to the clinic begun. */
 export const bookingWaits = (KIV: Kiv): boolean => wayBack(KIV).page === "availabilities";
 
-/** Whether a chosen time, a request to the clinic or an appointment that is being moved waits there. */
-export function visitWaits(KIV: Kiv): boolean {
-  const { page, route } = wayBack(KIV);
-  const isUnderWay = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
-  return ["availabilities", "search"].includes(page) && isUnderWay;
-}
-
 export function setWayBack({ localStorage }: Kiv, { page, route }: { page: string; route?: string | null }): void {
   localStorage.set({ anchorPage: page, anchorPageRoute: route ?? null });
 }

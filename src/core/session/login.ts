@@ -8,7 +8,7 @@ import { deviceProperties } from "../device/device.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { askedPlace } from "../navigation/page-route.ts";
-import { isOnTheWay, setWayBack, visitWaits, wayBack } from "../navigation/way-back.ts";
+import { isOnTheWay, setWayBack, wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
 import { unsavedWords } from "../page/unsaved-words.ts";
@@ -101,9 +101,9 @@ function landing(
 
   // At once: the steps before the code, such as a relative's data or a new password, must not be ways around it.
   if (owesCode) KIV.demandLoginCode();
-  // Whoever has come for one visit has its code, and wants to see it again.
-  const isBack = KIV.isOneTimeUser() && !visitWaits(KIV) && !["reservations", "payment"].includes(wayBack(KIV).page);
-  if (isBack) setWayBack(KIV, { page: "reservations" });
+  // Whoever has the code of one visit wants to see it again, unless a time, a request or a payment waits.
+  const isAwaited = /\/(summary|request|print|pay)\/|deferred/.test(wayBack(KIV).route);
+  if (KIV.isOneTimeUser() && !isAwaited) setWayBack(KIV, { page: "reservations" });
   if (relative) {
     return () => KIV.LM.saveFamilyAfterLogin(relative, () => landing(KIV, null, alert, wasOnSignInPage)());
   }

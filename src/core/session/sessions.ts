@@ -1,6 +1,6 @@
 import { empty, realEmpty, wholeNumber } from "../../utilities/index.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { visitWaits, wayBack } from "../navigation/way-back.ts";
+import { wayBack } from "../navigation/way-back.ts";
 import { type BrowserSessionMembers, browserSessionMembers } from "./browser-session.ts";
 import { type Departure, handOver } from "./hand-over.ts";
 import type { LoginData } from "./login.ts";
@@ -81,8 +81,10 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     notUserLandingPageAfterLogin(language) {
       const { page, route } = wayBack(KIV);
       const mayUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
+      // A chosen time, a request to the clinic, or an appointment that is being moved.
+      const isUnderWay = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
       const leadsBack =
-        visitWaits(KIV) ||
+        (["availabilities", "search"].includes(page) && isUnderWay) ||
         page === "agenda" ||
         (page === "talk_doctor" && KIV.isResourceLoggedIn()) ||
         // A patient's data that were being entered when the session ended; a colleague may have no right to them.

@@ -84,7 +84,6 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const [address, password] = [t("Email address or Mobile number"), t("Password")];
   const otherWays = waysIn(KIV);
   const services = waitingServices(KIV);
-  const isForOneVisit = config.isOtuFirst(KIV);
   return {
     ...otherWays,
     signupLink: t("Kiv External Signup Link"),
@@ -97,10 +96,9 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     factorLabel: isOn(factor?.enabled) ? factor?.placeholder?.trim() : undefined,
     relativeText:
       familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
-    offersRegistration:
-      !familyToAdd && !otherWays.loginWithSaml && (isForOneVisit || config.isAllowedGuestRegistration()),
-    registration: isForOneVisit ? "ot_registration" : "register",
-    registrationText: t(isForOneVisit ? "Goto One Time Registration" : "Register"),
+    offersRegistration: !familyToAdd && !otherWays.loginWithSaml && config.isAllowedGuestRegistration(),
+    // By a link for one visit, the way leads to the form for that.
+    registration: config.isOtuFirst(KIV) ? "Goto One Time Registration" : "Register",
     // Without messages nobody can get a new password or finish a registration.
     isMessagingOff: !config.isSettingOn("notify"),
     // On a kiosk the next person must not find the name and password of the one before.

@@ -229,11 +229,6 @@ test("registering and recovering need the clinic's messages", () => {
   // Whoever comes back finds the name.
   expect(on.KIV.localStorage.get("forgotPasswordOptions")).toEqual({ phone: "ana" });
   expect(on.changePage).toHaveBeenCalledWith("profile", "register");
-
-  // A link for one visit leads from every other page to its own form.
-  const once = opened({ config: { isOtuFirst: () => true }, settings: { notify: 1 } });
-  once.view.find(".js-GoToPage")?.click();
-  expect(once.changePage).toHaveBeenCalledWith("profile", "ot_registration");
 });
 
 test.each([

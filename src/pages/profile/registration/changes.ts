@@ -46,23 +46,29 @@ export const oneTimeUser: ChangeKind<OneTimeUser> = {
 };
 
 /** The record of somebody without an account who is like the person; empty when there is none. */
-async function findRecord(KIV: Kiv, { person }: NewAccount): Promise<string | undefined> {
+async function findRecord(KIV: Kiv, { person }: NewAccount): Promise<{ record?: string; isKnown?: boolean }> {
   const answer = await checkDuplicates(KIV, person, { background: true });
-  if (answer?.result !== "OK") return undefined;
+  if (answer?.result !== "OK") return {};
   const match = readMatch(answer.return);
-  return match && isWithoutAccount(match) ? match.details[0] : "";
+  // As a patient, or as somebody's relative.
+  const isKnown = /^sp?$/.test(match?.code ?? "");
+  return { record: match && isWithoutAccount(match) ? match.details[0] : "", isKnown };
 }
 
-/** To be called when they are sent first: a record that was there before may be that of a patient. */
-export async function noteKnown(KIV: Kiv, data: OneTimeUser): Promise<void> {
-  const known = await findRecord(KIV, data);
-  if (known !== undefined) data.known = known;
+/**
+ * To be called before they are sent first: a record that was there before may be that of a patient. True when the clinic
+ * knows somebody of this name and birthday.
+ */
+export async function noteKnown(KIV: Kiv, data: OneTimeUser): Promise<boolean> {
+  const { record, isKnown = false } = await findRecord(KIV, data);
+  if (record !== undefined) data.known = record;
+  return isKnown;
 }
 
 /** The record that an earlier try, whose answer was lost, has made of the very same person. */
 export async function findOwnRecord(KIV: Kiv, data: OneTimeUser): Promise<string | undefined> {
   if (data.known === undefined) return undefined;
-  const record = await findRecord(KIV, data);
+  const { record } = await findRecord(KIV, data);
   return record === data.known ? undefined : record;
 }
 

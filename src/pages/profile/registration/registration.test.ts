@@ -90,12 +90,15 @@ describe("after registering", () => {
   });
 
   it("opens no session for a visitor who has gone on, and says so", async () => {
-    const { KIV, seen, form } = clinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
-    const saving = saveOneTimeUser(KIV, { ...ana, onetime_user: "1" }, form);
-    noteLeftPage();
-    // The platform's answer brings one.
-    Cookies.set("sessionid", "s1", { path: "/" });
-    await saving;
+    const { KIV, seen, form } = clinic(undefined);
+    const save = async () => {
+      noteLeftPage();
+      // The platform's answer brings one.
+      Cookies.set("sessionid", "s1", { path: "/" });
+      return { result: "OK", return: { sessionid: "s1", memberid: "9" } };
+    };
+    Object.assign(KIV, { request: () => ({ save }) });
+    await saveOneTimeUser(KIV, { ...ana, onetime_user: "1" }, form);
     expect(seen).toEqual([["alert", expect.stringMatching(/^Ana: .*Left/)]]);
     expect(Cookies.get("sessionid")).toBeUndefined();
   });

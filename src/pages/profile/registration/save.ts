@@ -14,6 +14,7 @@ import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { anchorAfterRegistration } from "../anchor-page.ts";
 import { asRecord, type FieldErrors, type FormHandle, type FormValues } from "../form/index.tsx";
+import { askQuestion } from "../question/index.ts";
 import { refuse } from "../refusal.ts";
 import { sendRecord } from "../saving.ts";
 import { answeredOnly } from "../validation/index.ts";
@@ -110,9 +111,28 @@ export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle):
   });
 }
 
+/** Whoever has been here finds their visit by signing in; entered once more, they would have two records. */
+async function isSomebodyElse(KIV: Kiv, { phone, email }: FormValues): Promise<boolean> {
+  const answer = await askQuestion(KIV, t("Kiv Perhaps Booked Before"), [
+    { action: "goOn", label: t("Kiv Is Somebody Else") },
+    { action: "signIn", label: t("Start Session") },
+  ]);
+  if (answer === "signIn") {
+    KIV.localStorage.set("forgotPasswordOptions", { phone: String(phone || email || "") });
+    KIV.changePage("login");
+  }
+  return answer === "goOn";
+}
+
 /** Opens the session of somebody who comes once. */
 export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
   const { change, isAgain } = oneTimeUserInLedger(KIV, data);
+  const page = awaitRegistration(KIV, data);
+  // Asked beside the registration, the platform might know them by that very one already.
+  const isKnown = !isAgain && (await noteKnown(KIV, change.data));
+  // Nothing is made yet, and a question would stand over another page.
+  if (!page.isHere()) return page.tell({ type: "warning", msg: t("Kiv Registration Left") });
+  if (isKnown && !(await isSomebodyElse(KIV, data))) return;
   let outcome: Outcome;
   await makeChange(KIV, oneTimeUser, {
     ...change,
@@ -120,8 +140,6 @@ export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHand
       outcome = awaited;
       const sendAs = (person: FormValues) =>
         sendRecord(KIV, KIV.request("user:entity:new"), person, form, false, outcome);
-      // Asked beside it, the platform might know them by this very registration already.
-      if (!isAgain) await noteKnown(KIV, change.data);
       const userid = isAgain && (await findOwnRecord(KIV, change.data));
       const answer = userid ? await sendAs({ ...data, userid }) : undefined;
       // It may be one that the clinic gives to nobody who comes once.

@@ -45,6 +45,8 @@ export function ReservationsList({ title, isCancel }: ReservationsListProps) {
         </FadeTransition>
         <FadeTransition in={!requesting}>
           {active.length > 0 ? <Cards reservations={active} isCancel={isCancel} /> : <NothingToCome />}
+          {/* Whoever has come for one visit may have no menu. */}
+          {active.length > 0 && KIV.config.isOtuFirst(KIV) && <SearchButton />}
           {past.length > 0 && (
             <>
               <h2 className="qv-appointments__heading">
@@ -84,19 +86,23 @@ const Cards = ({ reservations, isCancel }: { reservations: ReservationFields[]; 
   </div>
 );
 
-function NothingToCome() {
+function SearchButton() {
   const KIV = useKiv();
   const canSearch =
     KIV.TM.isMenuPageVisibileForUserRole("search") &&
     !KIV.isFromKEZ111() &&
     !launchersWithOwnClose.includes(KIV.config.getKIVLauncherOrigin(KIV) ?? "");
   return (
-    <StateCard icon="CalendarXmarkLight" title={t("No Future Appts")}>
-      {canSearch && (
-        <div className="qv-customer-hide-reservation">
-          <UiButton onClick={() => KIV.changePage("search")}>{t("Make a Reservation")}</UiButton>
-        </div>
-      )}
-    </StateCard>
+    canSearch && (
+      <div className="qv-customer-hide-reservation">
+        <UiButton onClick={() => KIV.changePage("search")}>{t("Make a Reservation")}</UiButton>
+      </div>
+    )
   );
 }
+
+const NothingToCome = () => (
+  <StateCard icon="CalendarXmarkLight" title={t("No Future Appts")}>
+    <SearchButton />
+  </StateCard>
+);
