@@ -33,7 +33,8 @@ function placeOf({ formatted_address: localization, geometry }: Found = {}): Pla
 
 export class NearByView extends View {
   override template = "near_by";
-  private places: Places | undefined;
+  /** The service, which comes while somebody may be typing; nothing where it cannot be had. */
+  private places: Promise<Places | undefined> | undefined;
 
   constructor(
     private readonly KIV: Kiv,
@@ -72,6 +73,7 @@ export class NearByView extends View {
 
   override onShow(): void {
     this.showPlace();
+    this.places = this.loadPlaces();
     void this.offerPlaces();
   }
 
@@ -108,6 +110,8 @@ export class NearByView extends View {
       return true;
     }
     const place = await this.findPlace(typed);
+    // The page has just said that it cannot search by address.
+    if (box?.disabled) return false;
     if (this.isDestroyed || box?.value.trim() !== typed) return true;
     if (!place) {
       this.tell(t("Kiv Address Unknown"));
@@ -119,30 +123,38 @@ export class NearByView extends View {
   }
 
   private findPlace(query: string): Promise<Place | undefined> {
-    const { places, el } = this;
+    const fields = ["formatted_address", "geometry.location"];
     return new Promise((resolve) => {
       setTimeout(resolve, PATIENCE);
-      const fields = ["formatted_address", "geometry.location"];
-      if (places)
-        new places.PlacesService(el).findPlaceFromQuery({ query, fields }, (found) => resolve(placeOf(found?.[0])));
-      else resolve(undefined);
+      void this.places?.then((places) => {
+        if (!places) resolve(undefined);
+        else
+          new places.PlacesService(this.el).findPlaceFromQuery({ query, fields }, (found) =>
+            resolve(placeOf(found?.[0])),
+          );
+      });
     });
+  }
+
+  private async loadPlaces(): Promise<Places | undefined> {
+    const { KIV, box } = this;
+    try {
+      await KIV.config.geolocatorFactory().loadGoogleMapsAPI(KIV, KIV.config.get("lang"));
+      return (window as { google?: { maps?: { places?: Places } } }).google?.maps?.places;
+    } catch (failure) {
+      KIV.log(failure);
+      if (box) box.disabled = true;
+      this.showPlace();
+      this.find(".qv-criterion__hint")?.classList.remove("qv-hide");
+      return undefined;
+    }
   }
 
   private async offerPlaces(): Promise<void> {
     const { KIV, widget, box } = this;
-    if (!box) return;
-    try {
-      await KIV.config.geolocatorFactory().loadGoogleMapsAPI(KIV, KIV.config.get("lang"));
-    } catch (failure) {
-      KIV.log(failure);
-      box.disabled = true;
-      this.find(".qv-criterion__hint")?.classList.remove("qv-hide");
-      return;
-    }
-    this.places = (window as { google?: { maps?: { places?: Places } } }).google?.maps?.places;
-    if (this.isDestroyed || !this.places) return;
-    const suggestions = new this.places.Autocomplete(box);
+    const places = await this.places;
+    if (this.isDestroyed || !places || !box) return;
+    const suggestions = new places.Autocomplete(box);
     suggestions.addListener("place_changed", () => {
       const place = placeOf(suggestions.getPlace());
       if (place) KIV.execute("KIV:widget:selectLocalization", place);
