@@ -2,7 +2,7 @@
  * How long a signed-in patient on a slow phone waits after the two taps of a booking: for the summary of the chosen time,
  * and for the appointment. All code for it comes while they still read, so that only the platform's answers are waited for.
  */
-import type { Page } from "playwright-core";
+import type { CDPSession, Page } from "playwright-core";
 import { builtApp, launchBrowser, signIn } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 import { pause } from "../src/utilities/pending.ts";
@@ -17,17 +17,37 @@ const slot = "[data-e2eid=availabilities-slot-btn]";
 const book = "[data-e2eid=summary-book-btn]:not([disabled])";
 const appointment = "[data-e2eid=print-activity-title]";
 
-/** From the tap until what it leads to has been painted, and how many files of code were fetched in between. */
-async function tap(page: Page, button: string, awaited: string): Promise<{ time: number; files: string[] }> {
+/** Milliseconds. A page that stays away for so long waits for code that it does not have. */
+const patience = 15_000;
+
+/**
+ * From the tap until what it leads to has been painted, and the files of code that this has waited for. What comes in the
+ * background just then, such as the warning before a session ends, is held up until the page stands: whatever stands
+ * without a file has not waited for it.
+ */
+async function tap(
+  page: Page,
+  tools: CDPSession,
+  button: string,
+  awaited: string,
+): Promise<{ time: number; files: string[] }> {
   await pause(reading);
   await page.evaluate(noteFirstDrawn(awaited));
-  return page.evaluate(async (selector) => {
+  const held = new Map<string, string>();
+  const hold = ({ requestId, request }: { requestId: string; request: { url: string } }) =>
+    held.set(requestId, request.url);
+  tools.on("Fetch.requestPaused", hold);
+  await tools.send("Fetch.enable", { patterns: [{ urlPattern: "*.js" }, { urlPattern: "*.css" }] });
+  const drawn = page.evaluate(async (selector) => {
     const begun = performance.now();
     document.querySelector<HTMLElement>(selector)?.click();
-    const time = (await firstDrawn) - begun;
-    const loaded = performance.getEntriesByType("resource").filter(({ startTime }) => startTime >= begun);
-    return { time, files: loaded.map(({ name }) => name).filter((name) => /\.(js|css)$/.test(name)) };
+    return (await firstDrawn) - begun;
   }, button);
+  const isThere = await Promise.race([drawn.then(() => true), pause(patience).then(() => false)]);
+  const files = isThere ? [] : [...held.values()];
+  tools.off("Fetch.requestPaused", hold);
+  await tools.send("Fetch.disable");
+  return { time: await drawn, files };
 }
 
 const platform = await startPlatform({ port: 0, dist: builtApp });
@@ -42,11 +62,12 @@ try {
     const page = await context.newPage();
     await page.goto(`${platform.url}/kiv/index.php#login`);
     await signIn(page);
-    await slowDown(await context.newCDPSession(page));
+    const tools = await context.newCDPSession(page);
+    await slowDown(tools);
     await page.goto(`${platform.url}/kiv/index.php#${followUp}`);
     await page.locator(slot).first().waitFor({ timeout: 60_000 });
     for (const [name, [button, awaited]] of Object.entries(taps)) {
-      const { time, files } = await tap(page, button, awaited);
+      const { time, files } = await tap(page, tools, button, awaited);
       quickest[name] = Math.min(time, quickest[name] ?? time);
       for (const file of files) late.add(file);
     }
@@ -55,7 +76,7 @@ try {
   for (const [name, time] of Object.entries(quickest)) {
     console.log(`On a slow phone ${name} is there ${(time / 1000).toFixed(1)} s after the tap.`);
   }
-  console.log(`${late.size} files of code came only after a tap (at most 0).`);
+  console.log(`${late.size} files of code were waited for after a tap (at most 0).`);
   for (const file of late) console.log(`  ${file.split("/").at(-1)}`);
   if (late.size > 0) process.exitCode = 1;
 } finally {
