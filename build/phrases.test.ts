@@ -79,6 +79,9 @@ const phraseFolders: Record<string, string> = {
   "voip-widget": "staff",
 };
 
+/** What only staff see of another page: they have their own texts there, too. */
+const SEEN_BY_STAFF = ["pages/booking/patient/request-notice.tsx"];
+
 /** The English texts that everybody has, and those that come with a page. */
 const english = new Map(
   files.filter((file) => basename(file) === "en.json").map((file) => [dirname(file), phrasesOf(file)]),
@@ -95,6 +98,17 @@ it("says in other languages only what English says, with the same details", () =
       .map(([key]) => `${key} (${file})`);
   });
   expect(strays).toEqual([]);
+});
+
+it("has an Italian text for every English one", () => {
+  const missing = [...english].flatMap(([folder, phrases]) => {
+    const file = join(folder, "it.json");
+    const italian = files.includes(file) ? phrasesOf(file) : {};
+    return Object.keys(phrases)
+      .filter((key) => !italian[key])
+      .map((key) => `${key} (${file})`);
+  });
+  expect(missing).toEqual([]);
 });
 
 /** One leads to the contact page by a link, the other writes the number as a link. */
@@ -174,7 +188,8 @@ it("has an English text for every key that the app uses", () => {
     .flatMap((file) => {
       const [room, page = ""] = file.split("/");
       const folder = room === "pages" ? (phraseFolders[page] ?? page) : (room ?? "");
-      const phrases = { ...common, ...english.get(page), ...english.get(folder) };
+      const ofStaff = SEEN_BY_STAFF.includes(file) && english.get("staff");
+      const phrases = { ...common, ...english.get(page), ...english.get(folder), ...ofStaff };
       const text = readFileSync(join(source, file), "utf8");
       const keys = file.endsWith(".hbs") ? keysInTemplate(text) : keysInCode(text);
       return keys.filter((key) => key !== "" && !Object.hasOwn(phrases, key)).map((key) => `${key} (${file})`);
