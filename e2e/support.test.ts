@@ -76,3 +76,20 @@ test("whoever loads the page anew while a message is on its way reads that it ma
   await page.reload();
   await page.getByText("We cannot tell whether your message has been sent").waitFor();
 });
+
+test("a half-written message waits through a night for its person, and the browser asks before it is lost", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  const help = () => page.getByRole("link", { name: "Help" }).click();
+  await help();
+  const message = page.getByLabel("Your message");
+  await message.pressSequentially("I cannot find my bill.");
+  const question = page.waitForEvent("dialog");
+  const reload = page.evaluate(() => window.location.reload());
+  expect((await question).type()).toBe("beforeunload");
+  await (await question).dismiss();
+  await reload;
+  await app.pass(9 * 3600);
+  await app.signIn(page);
+  await expect.poll(() => message.inputValue()).toBe("I cannot find my bill.");
+});

@@ -35,12 +35,18 @@ beforeEach(() => {
   sessionStorage.clear();
 });
 
-it("keeps a form for an hour, also through a reload, a message to a doctor for a day, and what staff write over a weekend", async () => {
+it("keeps a form for an hour, also through a reload, a message to a doctor or the clinic for a day, and what staff write over a weekend", async () => {
   vi.useFakeTimers({ now: 0 });
   keepDraft(await start(), "relative", { fname: "Leo" });
   vi.setSystemTime(3_599_000);
   const KIV = await start();
   expect([readDraft(KIV, "relative"), readDraft(KIV, "other")]).toEqual([{ fname: "Leo" }, {}]);
+  const ofVisitor = `${UNWRITTEN}support-message`;
+  keepDraft(KIV, ofVisitor, { textArea: "Please call me" });
+  vi.setSystemTime(7_200_000);
+  expect(readDraft(KIV, ofVisitor)).toEqual({});
+  KIV.localStorage.passOn("1001");
+  vi.setSystemTime(0);
   const names = [`${UNWRITTEN}${TALK_MESSAGE}5`, `${UNWRITTEN}${ANSWER}5`, `${NOTE}7001-new`];
   for (const name of names) keepDraft(KIV, name, { text: "Half a tablet" });
   const kept = () => names.map((name) => "text" in readDraft(KIV, name));

@@ -30,16 +30,24 @@ export const NEW_RELATIVE = "relative-new";
 /** Drafts whose names begin so are what doctors write down about an appointment. Its id follows. */
 export const NOTE = "note-";
 
-/** So begins the name of what a patient writes in a conversation with a doctor. Its id follows. */
-export const TALK_MESSAGE = "talk-message-";
+/** In the name of what somebody writes to the clinic, or a patient to a doctor. */
+const MESSAGE = "message";
+
+/** So begins that name in a conversation with a doctor. Its id follows. */
+export const TALK_MESSAGE = `talk-${MESSAGE}-`;
 
 /** The same of what staff write there. */
 export const ANSWER = "answer-";
 
 const isOfStaff = (name: string) => name.startsWith(NOTE) || name.includes(ANSWER);
 
-/** Seconds. Staff may be called away from a note or an answer on Friday, and come back to it on Monday. */
-const lasts = (name: string) => (isOfStaff(name) ? 96 : name.includes(TALK_MESSAGE) ? 24 : 1) * 3600;
+export const isInOwnWords = (name: string) => isOfStaff(name) || name.includes(MESSAGE);
+
+/**
+ * Seconds. Staff may be called away from a note or an answer on Friday, and come back to it on Monday. A message waits for
+ * its person until the next day, but who has not signed in may be somebody else after an hour.
+ */
+const lasts = (name: string, owner: string) => (isOfStaff(name) ? 96 : owner && isInOwnWords(name) ? 24 : 1) * 3600;
 
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
@@ -85,24 +93,26 @@ export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): v
 export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
   Object.fromEntries(Object.entries(drafts).filter(([, { at, page }]) => page === visitedPage && isSameVisitor(at)));
 
-const isOver = (name: string, { at, isLeft }: Draft) => Boolean(isLeft) || getTimestamp() - at >= lasts(name);
+const isOver = (name: string, { at, isLeft }: Draft, owner: string) =>
+  Boolean(isLeft) || getTimestamp() - at >= lasts(name, owner);
 
 export function readDraft(KIV: Kiv, name: string): Values {
   const draft = placeOf(KIV, name).get("drafts")?.[name];
-  if (!draft || isOver(name, draft)) return {};
+  if (!draft || isOver(name, draft, KIV.localStorage.owner)) return {};
   if (KIV.isKioskKiv()) keepDraft(KIV, name, draft.values);
   return draft.values;
 }
 
 /**
- * What staff have neither saved nor sent, by the name of its draft, and the second at which it ends. Beside a visitor it is
- * that of whoever is awaited.
+ * What staff have neither saved nor sent, or other drafts, by the name of its draft, and the second at which it ends. Beside
+ * a visitor it is that of whoever is awaited.
  */
-export const unsavedDrafts = ({ localStorage }: Kiv): [name: string, until: number][] =>
-  localStorage.sections
-    .flatMap((section) => Object.entries({ ...section.get("drafts"), ...section.memory.get("drafts") }))
-    .filter(([name, draft]) => isOfStaff(name) && !isOver(name, draft))
-    .map(([name, { at }]) => [name, at + lasts(name)]);
+export const unsavedDrafts = ({ localStorage }: Kiv, isWanted = isOfStaff): [name: string, until: number][] =>
+  localStorage.sections.flatMap((section) =>
+    Object.entries({ ...section.get("drafts"), ...section.memory.get("drafts") })
+      .filter(([name, draft]) => isWanted(name) && !isOver(name, draft, section.owner))
+      .map(([name, { at }]): [string, number] => [name, at + lasts(name, section.owner)]),
+  );
 
 /** The second at which the first of it ends; infinite where there is nothing. */
 export const unsavedEnd = (KIV: Kiv): number => Math.min(...unsavedDrafts(KIV).map(([, until]) => until));

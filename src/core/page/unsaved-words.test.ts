@@ -35,19 +35,22 @@ it.each<[situation: string, written: string | undefined, isAsked: boolean, then?
   ["nothing is written", undefined, false],
   ["a note is not saved", note, true],
   ["an answer to a patient is not sent", `${UNWRITTEN}${ANSWER}12`, true],
-  ["a patient has not sent a message", `${UNWRITTEN}${TALK_MESSAGE}12`, false],
+  ["a patient has not sent a message to a doctor", `${UNWRITTEN}${TALK_MESSAGE}12`, true],
   ["another form is half filled", "relative-new", false],
   ["the app starts anew", note, false, noteLeaving],
   ["an email is begun", note, false, () => void document.querySelector("a")?.dispatchEvent(new Event("click"))],
   ["a provider takes a payment", note, false, () => Object.assign(state, { page: "payment" })],
   ["the doctor has signed out", note, false, () => end(false)],
   ["the clinic has ended the doctor's session", note, true, () => end(true)],
-])("the browser asks before the window closes only where staff would lose words: %s", (_, written, isAsked, then) => {
-  if (written) keepDraft(KIV, written, { text: "Half a tablet" });
-  then?.();
-  KIV.vent.trigger("session:set");
-  expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!isAsked);
-});
+])(
+  "the browser asks before the window closes only where somebody would lose their words: %s",
+  (_, written, isAsked, then) => {
+    if (written) keepDraft(KIV, written, { text: "Half a tablet" });
+    then?.();
+    KIV.vent.trigger("session:set");
+    expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!isAsked);
+  },
+);
 
 it("leads from a note that cannot be saved any more to the one that was begun later", () => {
   keepDraft(KIV, note, { text: "Half a tablet" });

@@ -1,6 +1,6 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { ANSWER, unsavedDrafts, unsavedNotes } from "../memory/drafts.ts";
+import { ANSWER, isInOwnWords, unsavedDrafts, unsavedNotes } from "../memory/drafts.ts";
 import { isAppLeaving, noteLeaving } from "../navigation/leave-page.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 
@@ -16,14 +16,15 @@ export function unsavedWords(KIV: Kiv): PageRoute | undefined {
 }
 
 /**
- * What staff have written about a patient, or to one, ends with the window, so that the browser asks before it closes,
- * also when their session has ended. Wherever the app itself leads, it is found again. From a payment page the provider
+ * What staff have written about a patient, or anybody to a doctor or the clinic, ends with the window, so that the browser
+ * asks before it closes, also when their session has ended. Wherever the app itself leads, it is found again. From a payment page the provider
  * takes the browser along.
  */
 export function askBeforeClosing(KIV: Kiv): void {
-  if (isMobileApp()) return;
+  if (isMobileApp() || KIV.isKioskKiv()) return;
+  const isWritten = () => unsavedDrafts(KIV, isInOwnWords).length > 0;
   const ask = (event: BeforeUnloadEvent) => {
-    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || unsavedDrafts(KIV).length === 0) return;
+    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !isWritten()) return;
     event.preventDefault();
     // Chrome before 119 asks for this only.
     event.returnValue = true;
@@ -36,9 +37,11 @@ export function askBeforeClosing(KIV: Kiv): void {
   document.addEventListener("click", noteProgram, true);
   // Some browsers draw a page anew on the way back to it only because it listens to this.
   const follow = () => {
-    if (KIV.isAdminLoggedIn() || unsavedDrafts(KIV).length > 0) window.addEventListener("beforeunload", ask);
+    if (KIV.isAdminLoggedIn() || isWritten()) window.addEventListener("beforeunload", ask);
     else window.removeEventListener("beforeunload", ask);
   };
   KIV.vent.on("session:set", follow).on("session:reset", follow);
+  // Heard once the form has kept what was typed.
+  document.addEventListener("input", follow);
   follow();
 }

@@ -132,20 +132,22 @@ function typedFields(KIV: Kiv): SupportState["fields"] {
 function keepTyped(KIV: Kiv, store: ContactStore): void {
   const owner = String(KIV.getLoggedUserId() || "");
   const choices = choicesOf(KIV);
-  const typed = () => {
+  const typed = (fields = store.getState().support.fields) => {
     // A choice is kept by its key: the language may be another one when it is read.
-    const entries = Object.entries(store.getState().support.fields).map(([key, { value }]) => [
+    const entries = Object.entries(fields).map(([key, { value }]) => [
       key,
       choices[key as FieldKey]?.find((one) => t(one) === value) ?? value,
     ]);
     return Object.fromEntries(entries) as Record<FieldKey, string>;
   };
+  const untouched = JSON.stringify(typed(startingFields(KIV)));
   let last = JSON.stringify(typed());
   store.subscribe(() => {
     const values = typed();
-    if (store.getState().support.showThumbsUp) forgetDraft(KIV, DRAFT);
-    else if (JSON.stringify(values) !== last) keepDraft(KIV, DRAFT, values, owner);
-    last = JSON.stringify(values);
+    const now = JSON.stringify(values);
+    if (store.getState().support.showThumbsUp || (now !== last && now === untouched)) forgetDraft(KIV, DRAFT);
+    else if (now !== last) keepDraft(KIV, DRAFT, values, owner);
+    last = now;
   });
 }
 

@@ -42,7 +42,7 @@ export function register(KIV: Kiv): void {
     page,
     title: KIV.TM.getMenuPageTitle("talkToDoctor", "App Talk Doctor"),
     resources: null,
-    question: unsentWords(KIV, "talk-question"),
+    question: unsentWords(KIV, "first-message"),
     onStop() {
       app.resources = null;
       app.showAgain = undefined;

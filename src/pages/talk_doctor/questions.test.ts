@@ -47,7 +47,7 @@ const app = (): TalkDoctorApp => ({
   page: "talk_doctor",
   title: "",
   resources: null,
-  question: unsentWords(KIV, "talk-question"),
+  question: unsentWords(KIV, "first-message"),
 });
 const writes = () => sent.filter((call) => !call.startsWith("GET")).length;
 
