@@ -13,6 +13,12 @@ const CLINICS_LINK = "?token=demo-kez111&auth_mode=from_kez111&forcePage=reserva
 
 const signInButton = (page: Page) => page.getByRole("main").getByRole("button", { name: "Sign in", exact: true });
 
+/** Petra's, to pay for an appointment. */
+function paymentLink(): string {
+  const payment = { entity: "reservation", entity_id: "7206", reason: tokenReason.payReservation, userid: "1017" };
+  return `?token=${issueToken(app.platform.clinic, payment).token}&auth_mode=from_payment#payment/pay/7206/userid/1017`;
+}
+
 async function sessionOfPatient(): Promise<string> {
   const page = await app.open("#login");
   await app.signIn(page);
@@ -363,13 +369,7 @@ test("once the browser is closed nobody is signed in, whatever link was open in 
 });
 
 test("whoever pays by a link comes back as themselves, whatever link was opened meanwhile", async () => {
-  const { token } = issueToken(app.platform.clinic, {
-    entity: "reservation",
-    entity_id: "7206",
-    reason: tokenReason.payReservation,
-    userid: "1017",
-  });
-  const page = await app.open(`?token=${token}&auth_mode=from_payment#payment/pay/7206/userid/1017`, phone);
+  const page = await app.open(paymentLink(), phone);
   const pay = page.getByRole("button", { name: /^Pay €/ });
   await pay.click();
   await page.waitForURL(/providers/);
@@ -408,6 +408,36 @@ test("whoever signs in beside their link's window stays signed in when the link'
   await linked.getByText("You were signed out because").waitFor();
   await own.reload();
   await hook(own, "logged-user-menu").waitFor();
+});
+
+test.each([
+  ["a payment", "petra.lenz", () => paymentLink(), /^Pay €/],
+  ["the clinic's own page", "patient", () => CLINICS_LINK, "Cancel appointment"],
+])("whoever has come by a link for %s changes nothing that its owner signs in with", async (_, who, link, does) => {
+  const unproven = { pwd_expired: 1, validated: "" };
+  app.platform.control({ people: { "1001": unproven, "1017": unproven } });
+  const page = await app.open(link(), phone);
+  const purpose = page.getByRole("button", { name: does });
+  await purpose.waitFor();
+  const type = (route: string) => page.evaluate((typed) => location.assign(typed), `#${route}`);
+  for (const part of ["password", "family/new", "advanced_options"]) {
+    await type(`profile/${part}`);
+    await page.getByText("The clinic’s link needed no password, but the profile does.").waitFor();
+    await signInButton(page).waitFor();
+    await page.goBack();
+    await purpose.waitFor();
+  }
+  await type("login/vcode");
+  await page.getByText("What do you need?").waitFor();
+  await page.goBack();
+  await purpose.waitFor();
+  await page.reload();
+  await purpose.waitFor();
+  await type("profile/expired");
+  await app.signIn(page, who);
+  await page.getByLabel("New password").waitFor();
+  await page.reload();
+  await page.getByLabel("New password").waitFor();
 });
 
 test("the clinic's link is no way around the code that its person still owes", async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { UserFields } from "../../records/user.ts";
-import { endInvitation, isUnproven, owedProof } from "./owed-proof.ts";
+import { contactCode, endInvitation, isUnproven, owedProof } from "./owed-proof.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const account: Partial<UserFields> = { privacy: 1, validated: 1 };
@@ -43,4 +43,11 @@ test("an invitation is owed until it is accepted, also after a reload elsewhere,
   KIV.getCurrentRoute = () => "login";
   KIV.setSession("s3", { userid: 8, ...account });
   expect(owedProof(KIV)).toBeUndefined();
+});
+
+test("nobody who has come by a link is asked to prove anything, or could choose a new password", () => {
+  const { KIV } = sessionKiv({ settings: { validation_required: 1 } });
+  KIV.getCurrentRoute = () => "profile/invitation";
+  KIV.setSession("s1", { userid: 7, ...invited, auth_mode: "from_payment" });
+  expect([owedProof(KIV), contactCode(KIV)]).toEqual([undefined, "none"]);
 });

@@ -10,14 +10,13 @@ export type Proof = "login code" | "invitation" | "new password" | "contact code
 export const asksForLoginCode = (KIV: Kiv): boolean =>
   !KIV.isAdminLoggedIn() && isOn(KIV.config.getInstanceConfig("externalUserOTPValidation")?.enabled);
 
-/** On the emergency line people go on with the password that they have. */
-export const isPasswordDue = (KIV: Kiv): boolean =>
-  !empty(KIV.getLoggedUserDataField("pwd_expired")) && !KIV.isFromKEZ111();
+export const isPasswordDue = (KIV: Kiv): boolean => !empty(KIV.getLoggedUserDataField("pwd_expired"));
 
 /** A contact that is still to be confirmed: the clinic insists on it, reminds of it, or leaves it at that. */
 export function contactCode(KIV: Kiv): "none" | "demanded" | "reminded" | "ignored" {
   // The registration for one visit asks for none, nor may a reload on the way back from a payment.
-  if (!KIV.isValidationEnabled() || KIV.isLoggedUserValidated() || KIV.isOneTimeUser()) return "none";
+  if (KIV.linkSession || !KIV.isValidationEnabled() || KIV.isLoggedUserValidated() || KIV.isOneTimeUser())
+    return "none";
   const required = wholeNumber(KIV.config.getInstanceConfig("validation_required"));
   if (required === 1) return "demanded";
   return required === 2 ? "ignored" : "reminded";
@@ -52,7 +51,8 @@ export const isSessionUnproven = ({ loginCodePending, invitation }: Partial<Shar
 
 /** The first of what is still owed. Everybody asks here: the routes, the header and what runs in the background. */
 export function owedProof(KIV: Kiv): Proof | undefined {
-  if (!KIV.isLoggedIn()) return undefined;
+  // Whoever has come by a link can prove nothing, and gets nowhere else by it.
+  if (!KIV.isLoggedIn() || KIV.linkSession) return undefined;
   if (asksForLoginCode(KIV) && KIV.isLoginCodePending()) return "login code";
   // Whoever has an invitation has no password that could be due.
   if (owedInvitation(KIV)) return "invitation";

@@ -40,7 +40,7 @@ export const canSpecifyContacts = (KIV: Kiv): boolean =>
 
 /** A patient without an address in the profile gets the one that is given for an appointment of their own. */
 export const isEmailForProfile = (KIV: Kiv, userid: unknown): boolean =>
-  String(userid) === String(KIV.getLoggedUserId()) && empty(KIV.getLoggedUserDataField("email"));
+  !KIV.linkSession && String(userid) === String(KIV.getLoggedUserId()) && empty(KIV.getLoggedUserDataField("email"));
 
 /** Whether booking without paying takes a stored card that the patient does not have yet. */
 export const isPaymentMethodRequired = (KIV: Kiv, slot: Availability): boolean =>

@@ -19,17 +19,22 @@ function passSignIn({ history } = window): void {
   else history.back();
 }
 
+/** Whom a link has signed in has yet to prove who they are before they see the profile. */
+const isAskedForPassword = (KIV: Kiv, route: string): boolean =>
+  KIV.linkSession !== undefined && wayBack(KIV).page === "profile" && /^login(\/(forced|forgot.*))?$/.test(route);
+
 /** Keeps people who are signed in off the sign-in pages, and visitors where the clinic has a sign-in of its own. */
 export function loginGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
-  if (KIV.isLoggedIn()) {
-    if (CODE_ROUTES.includes(route) || route.startsWith(CONTACT_LINK)) return true;
+  if (KIV.isLoggedIn() && !isAskedForPassword(KIV, route)) {
+    const isCodeAsked = CODE_ROUTES.includes(route) && !KIV.linkSession;
+    if (isCodeAsked || route.startsWith(CONTACT_LINK)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
     // Another window has signed them in, while a chosen time waits behind this one's sign-in.
     else if (wayBack(KIV).page && !KIV.isUserHeld()) KIV.goToAnchorPage();
     // Whoever has registered from here goes back to where they were before, not to another page.
     else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") passSignIn();
-    else KIV.changePage("profile");
+    else KIV.changePage(KIV.linkSession ? KIV.getFirstActivePage().page : "profile");
     return false;
   }
   if (CODE_ROUTES.includes(route)) {

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { wayBack } from "../../core/navigation/way-back.ts";
 import { t } from "../../phrases/translator.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient } from "../../staff/rights.ts";
 import { readVisit } from "../../visit/visit.ts";
@@ -12,6 +13,10 @@ export interface ProfileVisit {
   mayUpdatePatients: boolean;
   /** A booking waits, which may take a stored card. */
   isBooking?: boolean;
+  /** A link of the clinic's has signed them in, which may have been sent on: to a relative, say, who pays. */
+  isOfLink?: boolean;
+  /** A booking or another page has led here, which needs what is asked for. */
+  isAwaited?: boolean;
 }
 
 export type ProfileRuling =
@@ -24,7 +29,9 @@ export type ProfileRuling =
   /** To the sign-in, which leads on to the profile. */
   | "sign-in"
   /** To the sign-in, which leads back here. */
-  | "sign-in-and-return";
+  | "sign-in-and-return"
+  /** The same for whoever is signed in, but has proven nothing. */
+  | "password";
 
 const BACK = "sign-in-and-return";
 
@@ -51,7 +58,18 @@ const access: readonly [
   [/^profile/, { visitor: BACK, patient: "open", staff: "open" }],
 ];
 
+/** What links are for. All else in a profile changes how its owner signs in, or who can. */
+const openToLinks = /^profile\/(renew-password|spid|payment_method|update_privacy)/;
+const openWhereAwaited = /^profile\/(family\/new|complete)/;
+
 export function ruleOnProfile(visit: ProfileVisit): ProfileRuling {
+  const { route, isOfLink, isAwaited } = visit;
+  const ruling = ruleByRole(visit);
+  const isOpen = !isOfLink || openToLinks.test(route) || (isAwaited && openWhereAwaited.test(route));
+  return isOpen || ruling !== "open" ? ruling : "password";
+}
+
+function ruleByRole(visit: ProfileVisit): ProfileRuling {
   const { route, user } = visit;
   // A code that has signed them in gives way to a password, as everybody's.
   if (user === "one-time") {
@@ -79,6 +97,8 @@ function visitOf(KIV: Kiv): ProfileVisit {
     mayCreatePatients: canOperatorCreatePatient(KIV),
     mayUpdatePatients: canOperatorUpdatePatient(KIV),
     isBooking: readVisit(KIV, "selected") !== undefined,
+    isOfLink: KIV.linkSession !== undefined,
+    isAwaited: !["", "profile"].includes(wayBack(KIV).page),
   };
 }
 
@@ -106,6 +126,12 @@ export function profileGuard(KIV: Kiv): boolean {
       return false;
     case "sign-in":
       KIV.changePage("login", null, { anchor: { page: "profile", route: "profile/edit" } });
+      return false;
+    case "password":
+      KIV.changePage("login", null, {
+        anchor: { page: "profile", route: visit.route },
+        alert: { type: "info", msg: t("Kiv Link Needs Password") },
+      });
       return false;
     case "sign-in-and-return": {
       const anchor = { page: "profile", route: visit.route };

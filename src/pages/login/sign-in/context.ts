@@ -96,7 +96,9 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     factorLabel: isOn(factor?.enabled) ? factor?.placeholder?.trim() : undefined,
     relativeText:
       familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
-    offersRegistration: !familyToAdd && !otherWays.loginWithSaml && config.isAllowedGuestRegistration(),
+    // Whom a link has signed in is asked for the password of an account that they have.
+    offersRegistration:
+      !familyToAdd && !otherWays.loginWithSaml && !KIV.isLoggedIn() && config.isAllowedGuestRegistration(),
     // By a link for one visit, the way leads to the form for that.
     registration: config.isOtuFirst(KIV) ? "Goto One Time Registration" : "Register",
     // Without messages nobody can get a new password or finish a registration.
