@@ -112,9 +112,9 @@ export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle):
 }
 
 /** Whoever has been here finds their visit by signing in; entered once more, they would have two records. */
-async function isSomebodyElse(KIV: Kiv, { phone, email }: FormValues): Promise<boolean> {
+async function goesOnUnsigned(KIV: Kiv, { phone, email }: FormValues): Promise<boolean> {
   const answer = await askQuestion(KIV, t("Kiv Perhaps Booked Before"), [
-    { action: "goOn", label: t("Kiv Is Somebody Else") },
+    { action: "goOn", label: t("Kiv Go On Unsigned") },
     { action: "signIn", label: t("Start Session") },
   ]);
   if (answer === "signIn") {
@@ -132,7 +132,7 @@ export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHand
   const isKnown = !isAgain && (await noteKnown(KIV, change.data));
   // Nothing is made yet, and a question would stand over another page.
   if (!page.isHere()) return page.tell({ type: "warning", msg: t("Kiv Registration Left") });
-  if (isKnown && !(await isSomebodyElse(KIV, data))) return;
+  if (isKnown && !(await goesOnUnsigned(KIV, data))) return;
   let outcome: Outcome;
   await makeChange(KIV, oneTimeUser, {
     ...change,
