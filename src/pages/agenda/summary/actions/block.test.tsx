@@ -33,7 +33,10 @@ test("a doctor with a tablet, which is neither a phone nor a desktop, can end an
       </Provider>
     </KivProvider>,
   );
+  screen.getByRole("button", { name: "KIV Summary More Actions" }).click();
+  const noShow = await screen.findByRole("button", { name: "KIV Resource Patient No Show Up" });
   screen.getByRole("button", { name: "Kiv Resource Cancel" }).click();
   await vi.waitFor(() => expect(store.getState().dialogCancelReservationVisibility).toBe(true));
-  expect(screen.getByRole("button", { name: "KIV Summary More Actions" })).toBeTruthy();
+  // Nothing else can be chosen beside the question.
+  expect(noShow.isConnected).toBe(false);
 });

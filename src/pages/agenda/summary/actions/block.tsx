@@ -16,7 +16,7 @@ import { useOperations, useReservation } from "../context.ts";
 import { isOwnVisit, patientId } from "../patient.ts";
 import { useSummary } from "../store.ts";
 import { prescriptionProviders } from "../widgets/operations.ts";
-import { NoShowButton, SummaryActionsMenu, SummaryCancelButton } from "./cancel.tsx";
+import { NoShowButton, SummaryActionsMenu } from "./cancel.tsx";
 import { CustomButtonDialog } from "./custom-button.tsx";
 
 interface AgendaSummaryActionsProps {
@@ -77,13 +77,7 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
       <SummonPatientButton isMain={beginsHere} />
       {!KIV.config.isMobile() && !isOff && (
         <div className="qv-agenda-visit__endings">
-          {mayStaffCancel(KIV, reservation) ? (
-            <SummaryActionsMenu icon="CaretDownSolid">
-              <SummaryCancelButton />
-            </SummaryActionsMenu>
-          ) : (
-            <NoShowButton />
-          )}
+          {mayStaffCancel(KIV, reservation) ? <SummaryActionsMenu icon="CaretDownSolid" /> : <NoShowButton />}
         </div>
       )}
       {whoCan}

@@ -1,4 +1,3 @@
-import type { ReactNode } from "react";
 import { useState } from "react";
 import { constants } from "../../../../core/constants.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
@@ -64,12 +63,10 @@ export function NoShowButton({ link, onClick }: { link?: boolean; onClick?: () =
 
 interface MenuProps extends ClickOutsideProps {
   icon: UiIconName;
-  /** Stands before the button that opens the menu. */
-  children?: ReactNode;
 }
 
-function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
-  const KIV = useKiv();
+function Menu({ icon, open, onClick, hocRef }: MenuProps) {
+  const isMobile = useKiv().config.isMobile();
   const [button, setButton] = useState<HTMLElement | null>(null);
   const reservation = useReservation();
   if (isReservationCancelled(reservation) || isReservationNoShow(reservation)) return null;
@@ -80,7 +77,7 @@ function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
   };
   return (
     <div ref={hocRef} className="qv-agenda-visit__menu">
-      {children}
+      {!isMobile && <SummaryCancelButton onClick={open ? onClick : undefined} />}
       <button
         ref={setButton}
         type="button"
@@ -93,7 +90,7 @@ function Menu({ icon, children, open, onClick, hocRef }: MenuProps) {
       </button>
       <UiPopover open={open} anchorEl={button}>
         <div className="qv-agenda-visit__menu-entries">
-          {KIV.config.isMobile() && <SummaryCancelButton onClick={choose} />}
+          {isMobile && <SummaryCancelButton onClick={choose} />}
           <NoShowButton link onClick={choose} />
         </div>
       </UiPopover>
