@@ -57,9 +57,9 @@ function follow(KIV: Kiv): void {
 
 export function sessionEnd(KIV: Kiv) {
   let ending: string | undefined;
-  let hasLeftTyped = () => true;
+  let mayGoOn = () => true;
   const noteTyping = () => {
-    hasLeftTyped = watchPage();
+    mayGoOn = watchPage();
   };
   document.addEventListener("beforeinput", noteTyping, true);
 
@@ -86,9 +86,12 @@ export function sessionEnd(KIV: Kiv) {
       const sessionid = KIV.getSessionid();
       if (!sessionid) {
         if (isSessionUnproven(KIV.permanentLocalStorage.attributes)) return;
+        const { awaits } = KIV.localStorage;
         KIV.localStorage.forgetOthers(personOfDevice(KIV));
+        // Whoever was awaited comes back to this page, which tells them what has become of their words.
+        if (KIV.localStorage.awaits !== awaits) mayGoOn = () => false;
         // Whoever has signed in anew beside it, as from a link in a mail, need not do so here. Who is typing may be another.
-        if (hasLeftTyped() && isAwaitedBack(KIV)) KIV.refreshKIV();
+        if (mayGoOn() && isAwaitedBack(KIV)) KIV.refreshKIV();
         return;
       }
       if (ending === sessionid) return;

@@ -204,13 +204,14 @@ test.each([
 test.each<[string, { route: string; awaits?: string; isTyping?: boolean; store?: object }, boolean]>([
   ["that asks for the password goes on", { route: "login" }, true],
   ["in which somebody types theirs stays", { route: "login", isTyping: true }, false],
+  ["that asks somebody else for theirs stays", { route: "login", awaits: "8" }, false],
   ["with another page stays with its visitor", { route: "login/forgot" }, false],
   ["with another page goes on with whoever has been awaited there", { route: "search", awaits: "7" }, true],
   ["stays until the sign-in code is given", { route: "login", store: { loginCodePending: true } }, false],
 ])("once somebody has signed in beside it, a window %s", (_case, { route, awaits, isTyping, store }, goesOn) => {
   const { KIV, signIn } = watchedSession();
   if (awaits) {
-    signIn({});
+    signIn({}, { userid: awaits });
     KIV.resetSession({ isAwaited: true });
   }
   KIV.getCurrentRoute = () => route;
@@ -219,6 +220,9 @@ test.each<[string, { route: string; awaits?: string; isTyping?: boolean; store?:
   const shared = KIV.permanentLocalStorage;
   shared.attributes = { sessionid: "s2", userid: 7, ...store };
   const newValue = JSON.stringify(shared.attributes);
-  window.dispatchEvent(new StorageEvent("storage", { key: shared.id, oldValue: "{}", newValue }));
-  expect(KIV.refreshKIV).toHaveBeenCalledTimes(goesOn ? 1 : 0);
+  // The other window writes more than once.
+  for (const oldValue of ["{}", newValue]) {
+    window.dispatchEvent(new StorageEvent("storage", { key: shared.id, oldValue, newValue }));
+  }
+  expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(goesOn);
 });
