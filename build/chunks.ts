@@ -88,6 +88,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       test: sources(
         "visit/(payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)).ts",
         "core/memory/latest-work.ts",
+        "records/open-visits.ts",
         "staff/linked-request.ts",
       ),
       minShareCount: 2,
