@@ -7,15 +7,12 @@ import { readVisit } from "./visit.ts";
  * Another search ends it, and a sign-in takes it, but going back leads here again, unless somebody has signed out since.
  */
 export function keepWayBack(KIV: Kiv): void {
-  const { localStorage } = KIV;
   const { state } = window.history;
+  const hereSince = KIV.localStorage.get("hereSince") ?? Date.now();
   if (isOnTheWay(KIV)) {
-    if (!localStorage.has("hereSince")) localStorage.set("hereSince", Date.now());
-    const way = { ...wayBack(KIV), hereSince: localStorage.get("hereSince") };
-    window.history.replaceState({ ...state, wayBack: way }, "");
-  } else if (state?.wayBack && state.wayBack.hereSince === localStorage.get("hereSince")) {
-    setWayBack(KIV, state.wayBack);
-  }
+    KIV.localStorage.set("hereSince", hereSince);
+    window.history.replaceState({ ...state, wayBack: { ...wayBack(KIV), hereSince } }, "");
+  } else if (state?.wayBack?.hereSince === hereSince) setWayBack(KIV, state.wayBack);
 }
 
 /** What is booked with the chosen time to which such a page leads; empty where none waits. */

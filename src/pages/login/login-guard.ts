@@ -19,25 +19,24 @@ function passSignIn({ history } = window): void {
   else history.back();
 }
 
-/** Whom a link has signed in has yet to prove who they are before they see the profile. */
-const isAskedForPassword = (KIV: Kiv, route: string): boolean =>
-  KIV.linkSession !== undefined && wayBack(KIV).page === "profile" && /^login(\/(forced|forgot.*))?$/.test(route);
-
 /** Keeps people who are signed in off the sign-in pages, and visitors where the clinic has a sign-in of its own. */
 export function loginGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
-  if (KIV.isLoggedIn() && !isAskedForPassword(KIV, route)) {
-    const isCodeAsked = CODE_ROUTES.includes(route) && !KIV.linkSession;
-    if (isCodeAsked || route.startsWith(CONTACT_LINK)) return true;
+  const isCode = CODE_ROUTES.includes(route);
+  const { linkSession } = KIV;
+  // Whom a link has signed in has yet to prove who they are before they see the profile.
+  const isAskedForPassword = linkSession && !isCode && wayBack(KIV).page === "profile";
+  if (KIV.isLoggedIn() && !isAskedForPassword) {
+    if ((isCode && !linkSession) || route.startsWith(CONTACT_LINK)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
     // Another window has signed them in, while a chosen time waits behind this one's sign-in.
     else if (wayBack(KIV).page && !KIV.isUserHeld()) KIV.goToAnchorPage();
     // Whoever has registered from here goes back to where they were before, not to another page.
     else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") passSignIn();
-    else KIV.changePage(KIV.linkSession ? KIV.getFirstActivePage().page : "profile");
+    else KIV.changePage(linkSession ? KIV.getFirstActivePage().page : "profile");
     return false;
   }
-  if (CODE_ROUTES.includes(route)) {
+  if (isCode) {
     // The session has ended meanwhile: there is nobody left to whom the code would belong.
     KIV.changePage("login");
     return false;

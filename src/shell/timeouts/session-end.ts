@@ -39,8 +39,8 @@ const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
 function isAwaitedBack(KIV: Kiv): boolean {
   const { localStorage, permanentLocalStorage: store } = KIV;
   const isSignedIn = store.has("sessionid") && !isSessionUnproven(store.attributes);
-  const asksForPassword = /^login(\/(deferred|forced))?$/.test(KIV.getCurrentRoute() ?? "");
-  return isSignedIn && (asksForPassword || localStorage.awaits === ownerName(store.get("userid")));
+  const isAsked = KIV.getCurrentPage() === "login";
+  return isSignedIn && (isAsked || localStorage.awaits === ownerName(store.get("userid")));
 }
 
 /** Another window has ended this one's session, or replaced it. */

@@ -201,20 +201,20 @@ test.each([
   expect([KIV.isLoggedIn(), KIV.localStorage.awaits]).toEqual([false, awaited]);
 });
 
-test.each<[string, { route: string; awaits?: string; isTyping?: boolean; store?: object }, boolean]>([
-  ["that asks for the password goes on", { route: "login" }, true],
-  ["in which somebody types theirs stays", { route: "login", isTyping: true }, false],
-  ["that asks somebody else for theirs stays", { route: "login", awaits: "8" }, false],
-  ["with another page stays with its visitor", { route: "login/forgot" }, false],
-  ["with another page goes on with whoever has been awaited there", { route: "search", awaits: "7" }, true],
-  ["stays until the sign-in code is given", { route: "login", store: { loginCodePending: true } }, false],
-])("once somebody has signed in beside it, a window %s", (_case, { route, awaits, isTyping, store }, goesOn) => {
+test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: object }, boolean]>([
+  ["that asks for the password goes on", { page: "login" }, true],
+  ["in which somebody types theirs stays", { page: "login", isTyping: true }, false],
+  ["that asks somebody else for theirs stays", { page: "login", awaits: "8" }, false],
+  ["with another page stays with its visitor", { page: "contactus" }, false],
+  ["with another page goes on with whoever has been awaited there", { page: "search", awaits: "7" }, true],
+  ["stays until the sign-in code is given", { page: "login", store: { loginCodePending: true } }, false],
+])("once somebody has signed in beside it, a window %s", (_case, { page, awaits, isTyping, store }, goesOn) => {
   const { KIV, signIn } = watchedSession();
   if (awaits) {
     signIn({}, { userid: awaits });
     KIV.resetSession({ isAwaited: true });
   }
-  KIV.getCurrentRoute = () => route;
+  KIV.getCurrentPage = () => page;
   KIV.refreshKIV = vi.fn();
   if (isTyping) document.body.dispatchEvent(new Event("beforeinput", { bubbles: true }));
   const shared = KIV.permanentLocalStorage;
