@@ -144,6 +144,21 @@ it("reads an appointment that the list lacks, and says why one cannot be shown",
   expect(changePage).toHaveBeenCalledOnce();
 });
 
+it.each([
+  ["the clinic has removed", {}, { result: "ERROR", msg: "Not found" }, "Kiv Visit Removed"],
+  ["was cancelled before", { is_pending: 3 }, { result: "ERROR", msg: "Not found" }, undefined],
+  ["nobody can ask about", {}, { result: "ERROR", exception: "NO_ANSWER" }, undefined],
+])("leaves the page of an appointment that is gone, and of no other: one that %s", async (_, fields, answer, told) => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", ...fields } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  reading = Promise.resolve(answer);
+  dispatch(refreshReservations(KIV));
+  requests[0]?.answer(listOf({ resid: "6" }));
+  await settled();
+  expect(getState().reservations.data).toHaveLength(1);
+  expect(changePage.mock.calls.map(([, , { alert }]) => alert.msg)).toEqual(told ? [told] : []);
+});
+
 it("turns on a portal to the relative whose appointment a message leads to", async () => {
   isPortal = true;
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });

@@ -6,11 +6,12 @@ import { type ChangeKind, type ChangePage, makeChange } from "../../core/page/le
 import type { Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
-import { visitInLedger } from "../../records/about-visit.ts";
+import { aboutVisit, visitInLedger } from "../../records/about-visit.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
+import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { offerThatStays } from "../../records/swap-terms.ts";
 import { cancellation, cancelledVisit, confirmation, refusal, replacement } from "../../records/visit-changes.ts";
 import { history } from "../../screen/index.ts";
@@ -62,8 +63,16 @@ const selectUnlisted =
     const answer = await readReservation(KIV, resid);
     // Whoever has gone on meanwhile stays there.
     if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return false;
-    // Only looked at again: as long as nobody can tell more, it stands as it was.
-    if (answer?.result !== "OK" && getState().reservation?.resid === resid) return false;
+    const { reservation: shown } = getState();
+    if (answer?.result !== "OK" && shown?.resid === resid) {
+      // Only looked at again: as long as nobody can tell more, it stands as it was.
+      const isGone = answer?.result === "ERROR" && answer.exception !== NO_ANSWER;
+      if (isGone && !isReservationCancelled(shown)) {
+        const msg = t("Kiv Visit Removed", [aboutVisit(KIV, shown)]);
+        KIV.changePage("reservations", null, { replace: true, alert: { type: "warning", msg } });
+      }
+      return false;
+    }
     if (!answer || answer.result === "EXCEPTION" || answer.exception === NO_ANSWER) {
       // It may well be there: another try finds it.
       showFailedPage(KIV, "reservations", route ?? "reservations");
