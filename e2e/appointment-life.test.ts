@@ -410,3 +410,23 @@ test("whoever looks at the app again sees what the clinic has cancelled meanwhil
   await page.context().setOffline(false);
   await button(page, "Book again").waitFor();
 });
+
+test("a visit that the clinic has removed does not stay open, whether its patient looks again or cancels it", async () => {
+  const { clinic } = app.platform;
+  const page = await app.open("#reservations/print/7011", phone);
+  await app.signIn(page);
+  const one = appointments(clinic).get("7011");
+  if (!one) throw new Error("There is no such visit");
+  for (const act of [() => app.lookAway(page, 20), () => button(page, "Cancel appointment").click()]) {
+    await button(page, "Cancel appointment").waitFor();
+    appointments(clinic).delete("7011");
+    await act();
+    await page
+      .getByText("The clinic no longer has this appointment: Eye examination, Tue 24 February, 11:00.")
+      .waitFor();
+    await page.waitForURL(/#reservations$/);
+    appointments(clinic).set("7011", one);
+    await page.reload();
+    await hook(page, "res-7011").getByRole("button").click();
+  }
+});

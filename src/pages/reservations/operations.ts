@@ -198,6 +198,8 @@ const change =
       ...(show && { show }),
       onKnown({ state, now = state === "made" ? made : {} }) {
         dispatch(amendReservation({ resid: reservation.resid ?? "", fields: now }));
+        // The clinic may have changed or removed it.
+        if (state === "refused") void dispatch(refreshReservations(KIV));
       },
     });
     dispatch(setRequesting(false));

@@ -48,6 +48,7 @@ test("whoever has tapped by mistake can keep the appointment before the question
 function openDialog(ajaxRest: () => Promise<object>) {
   const KIV = fakeKiv({
     ajaxRest,
+    clearResponseCacheItemsByJsonFn: () => {},
     checkAjaxResponse(answer: ResponseEnvelope) {
       if (answer.result === "EXCEPTION") throw new HandledException(answer);
       return answer;

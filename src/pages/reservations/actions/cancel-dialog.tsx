@@ -41,6 +41,8 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
         onClose();
         const isUntold = !answer || checked(KIV, answer);
         if (isUntold) KIV.execute("KIV:alert", { type: "danger", msg: answer?.msg || t("Something Went Wrong") });
+        // The clinic may have removed it.
+        if (answer?.result === "ERROR") announceChange(KIV, "appointments");
         return;
       }
       const refusal = answer.return && whyNotCancelled(KIV, answer.return);
