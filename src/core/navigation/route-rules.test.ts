@@ -42,6 +42,11 @@ test.each<[string, Visit, string]>([
     "profile/ot_registration",
   ],
   ["a one-time visitor who has been here", { ...visitor, registersOneTimeUsersFirst: true, ...at("login") }, "open"],
+  [
+    "a one-time visitor with a public identity that is new to the clinic",
+    { ...visitor, registersOneTimeUsersFirst: true, ...at("profile/spid/token") },
+    "open",
+  ],
   ["a code that is owed", { ...patient, ...code }, "otp"],
   ["the code page itself", { ...patient, ...code, ...at("login/otp") }, "settled"],
   ["a code that would go to an unconfirmed contact", { ...patient, ...code, contactCode: "demanded" }, "vcode"],

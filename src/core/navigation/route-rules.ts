@@ -43,8 +43,11 @@ const passwordSteps = ["profile/expired/otp", "profile/expired"];
 /** Staff's pages for other people's data. */
 const patientsData = /^profile\/admin\/profile/;
 
-/** A code from the clinic signs in a one-time visitor, too, and is their only way back to the appointment. */
-const openToOneTimeUsers = /^(login|profile\/(ot_registration$|renew-password))|print/;
+/**
+ * A code from the clinic signs in a one-time visitor, too, and is their only way back to the appointment. Who has signed on
+ * with a public identity finishes that.
+ */
+const openToOneTimeUsers = /^(login|profile\/(ot_registration$|renew-password|spid))|print/;
 
 function rulingForVisitor({ page, route, ...visit }: Visit): Ruling | undefined {
   if (visit.registersOneTimeUsersFirst && !openToOneTimeUsers.test(route)) {

@@ -159,7 +159,7 @@ function ForgotInitialView({ given }: { given?: string }) {
       </UiButton>
       {isUnknown && KIV.config.isAllowedGuestRegistration() && (
         <UiButton size="big" width="100%" type="light" onClick={() => KIV.changePage("profile", "profile/register")}>
-          {t("Register")}
+          {t(KIV.config.isOtuFirst(KIV) ? "Goto One Time Registration" : "Register")}
         </UiButton>
       )}
       {isUnknown && validator.lacksCountryCode(name) && <Line>{t("Kiv Number From Abroad")}</Line>}
