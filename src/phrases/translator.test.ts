@@ -83,10 +83,11 @@ test("the clinic's own wording wins over ours for staff and for one of something
 });
 
 test("a clinic of customers speaks of no patients, on any page", async () => {
-  vi.stubGlobal("fetch", async () =>
-    Response.json({ "Register User": "Nuovo paziente", Results: "I referti dei pazienti", Patient: "Patients" }),
-  );
+  const usual = { "Register User": "Nuovo paziente", Results: "I referti dei pazienti", Patient: "Patients" };
+  const own = { "Which Person": "Quale specialista?" };
+  vi.stubGlobal("fetch", async (address: string) => Response.json(address.includes("_customers") ? own : usual));
   expect(await loadPhrases({ lang: "it", instanceType: "beauty" })).toEqual({
+    ...own,
     "Register User": "Nuovo cliente",
     Results: "I risultati dei clienti",
     Patient: "Customers",

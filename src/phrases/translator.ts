@@ -11,7 +11,11 @@ export interface PhraseRequest {
 
 type Phrases = Record<string, string>;
 
-const files = import.meta.glob<string>("./**/*.json", { query: "?url&no-inline", import: "default", eager: true });
+const files = import.meta.glob<string>(["./**/*.json", "!./**/*_customers.json"], {
+  query: "?url&no-inline",
+  import: "default",
+  eager: true,
+});
 
 const phrases = new Map<string, string>();
 /** Keys whose text came with a page's code. Another page may word the same key otherwise. */
@@ -70,24 +74,26 @@ let inForce: PhraseRequest = {};
 /** Kinds of clinics that treat customers, not patients, and have specialists in place of doctors. */
 const OF_CUSTOMERS = ["beauty", "company"];
 
+/** The address carries a stamp of the file's content, so that new phrases are never taken from a cache. */
+export async function readTexts(address: string): Promise<Phrases> {
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`The phrases could not be loaded (${answer.status})`);
+  return answer.json();
+}
+
 async function readPhrases(folder: string, request: PhraseRequest): Promise<Phrases> {
   const { lang, defaultLang, instanceType = "" } = request;
-  const hasCustomers = OF_CUSTOMERS.includes(instanceType);
-  const names = ["en", defaultLang, lang, hasCustomers && `${lang}_customers`];
+  const names = ["en", defaultLang, lang];
   // A later one wins, so that a name that comes twice counts at its last place.
   const addresses = names
     .filter((name, at) => names.lastIndexOf(name) === at)
     .flatMap((name) => files[`./${folder}${name}.json`] ?? []);
-  const loaded = await Promise.all(
-    addresses.map(async (address): Promise<Phrases> => {
-      // The address carries a stamp of the file's content, so that new phrases are never taken from a cache.
-      const answer = await fetch(address);
-      if (!answer.ok) throw new Error(`The phrases could not be loaded (${answer.status})`);
-      return answer.json();
-    }),
-  );
+  const [customers, ...loaded] = await Promise.all([
+    OF_CUSTOMERS.includes(instanceType) && import("./customers.ts"),
+    ...addresses.map(readTexts),
+  ]);
   const texts: Phrases = Object.assign({}, ...loaded);
-  return hasCustomers ? (await import("./customers.ts")).toCustomers(texts) : texts;
+  return customers ? customers.toCustomers(texts, `./${folder}${lang}`) : texts;
 }
 
 /**

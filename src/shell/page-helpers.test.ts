@@ -156,9 +156,10 @@ test("a document is printed once it has arrived", () => {
   expect(print).toHaveBeenCalledOnce();
 });
 
-test("an average of 70 fills three and a half of five stars", () => {
+test("an average of 70 fills three and a half of five stars", async () => {
   document.body.innerHTML = `<i id="rating-loader-9"></i><div id="doctor-rating-9"></div>`;
   shellKiv().KIV.TM.showResourceRating("70", 9);
+  await vi.dynamicImportSettled();
   expect(document.querySelector("#rating-loader-9")?.className).toBe("qv-hide");
   expect(document.querySelector<HTMLElement>(".qv-rating__filled")?.style.width).toBe("70%");
 });

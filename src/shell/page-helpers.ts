@@ -7,7 +7,7 @@ import { ucFirst, ucFirstAll, ucOnlyFirst } from "./letter-case.ts";
 import { type LoadingMasks, loadingMasks } from "./loading-masks.ts";
 import { type MenuPages, menuPages } from "./menu-pages.ts";
 import { type ScrollHelpers, scrollHelpers } from "./scrolling.ts";
-import { type StarRating, showResourceRating } from "./star-rating.ts";
+import type { StarRating } from "./star-rating.ts";
 
 interface PageHelpers {
   init(): void;
@@ -79,7 +79,9 @@ export function templateModule(KIV: Kiv): TemplateModule {
     ucFirstAll,
     openNewTabLink: (address) => KIV.DM.openURLNewTab(address, KIV.config.isMobileApp()),
     printPage,
-    showResourceRating,
+    // Only templates that were made for one clinic show them.
+    showResourceRating: (...rating) =>
+      void KIV.retryLoad(() => import("./star-rating.ts")).then((code) => code.showResourceRating(...rating), KIV.log),
     showNestedPageBack,
     showDiscountedPrice: (price, discount, isPaymentRequired, couponId, discountedAmount) =>
       !empty(price) && !(empty(discount) && empty(couponId)) && !(empty(isPaymentRequired) && empty(discountedAmount)),

@@ -8,7 +8,8 @@ import type { Kiv } from "../kiv.ts";
 import { googleKeys } from "../start/build-settings.ts";
 import { cacheRulesOf, responseCacheRules } from "./config-cache.ts";
 import { EnvironmentSettings } from "./config-environment.ts";
-import { createGeolocator, type Geolocator } from "./config-geolocator.ts";
+import type { Geolocator } from "./geolocator.ts";
+import { lateGeolocator } from "./late-geolocator.ts";
 
 type Parameters = Record<string, unknown>;
 type GoogleService = "GOOGLE_STATIC_MAP" | "MAPS_SCRIPT" | "PLACES" | "AREA_CRITERION_ADDRESS";
@@ -95,7 +96,7 @@ export class ConfigModel extends EnvironmentSettings {
     !empty(KIV.getLoggedUserDataField("is_advanded_resource_use_related_resource_actions"));
 
   geolocatorFactory(): Geolocator {
-    geolocator ??= createGeolocator(this.app);
+    geolocator ??= lateGeolocator(this.app);
     return geolocator;
   }
 

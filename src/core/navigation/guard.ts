@@ -2,7 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
 import { type Flag, isOn } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { contactCode, owedInvitation, owedProof } from "../session/owed-proof.ts";
+import { contactCode, isPasswordDue, owedInvitation, owedProof } from "../session/owed-proof.ts";
 import { isSignInStep } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
@@ -72,7 +72,7 @@ function describeVisit(KIV: Kiv, page: string, route: string): Visit {
     user: KIV.isLoggedIn() ? user : "nobody",
     owes: owedProof(KIV),
     invitation: owedInvitation(KIV),
-    isPasswordExpired: !empty(KIV.getLoggedUserDataField("pwd_expired")),
+    isPasswordExpired: isPasswordDue(KIV),
     hasPhone: !empty(KIV.getLoggedUserDataField("phone")),
     backOfficeCodes: !empty(config.getInstanceConfig("backofficeUsersVcodeEnabled")),
     contactCode: contactCode(KIV),

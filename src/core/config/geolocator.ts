@@ -1,9 +1,7 @@
 import { neverSettles } from "../../utilities/pending.ts";
 import type { Kiv } from "../kiv.ts";
 import { pageGlobals } from "../start/globals.ts";
-
-/** Few people use a map, and nobody on the first page. */
-const mapsScript = () => import("./maps-script.ts");
+import { loadGoogleAPI, loadGoogleCriterionAddressAPI, loadGooglePlacesAPI } from "./maps-script.ts";
 
 interface GeocoderResult {
   formatted_address: string;
@@ -88,15 +86,14 @@ export function createGeolocator(KIV: Kiv) {
     loadCurrentCoordinates,
     loadPlaceData(app: Kiv, language: string): Promise<string> {
       place ??= loadCoordinates().then(async (found) => {
-        await (await mapsScript()).loadGoogleAPI(app, language);
+        await loadGoogleAPI(app, language);
         return geocode(found);
       });
       return place;
     },
-    loadGoogleMapsAPI: async (app: Kiv, language?: string) => (await mapsScript()).loadGoogleAPI(app, language),
-    loadGooglePlacesAPI: async (app: Kiv, language?: string) => (await mapsScript()).loadGooglePlacesAPI(app, language),
-    loadGoogleCriterionAddressAPI: async (app: Kiv, language?: string) =>
-      (await mapsScript()).loadGoogleCriterionAddressAPI(app, language),
+    loadGoogleMapsAPI: loadGoogleAPI,
+    loadGooglePlacesAPI,
+    loadGoogleCriterionAddressAPI,
   };
 }
 export type Geolocator = ReturnType<typeof createGeolocator>;
