@@ -3,6 +3,7 @@ import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { setPrescriptionSearch } from "../../records/prescription-search.ts";
 import { chooseRequest, requestOfBooking } from "../../staff/open-requests.ts";
+import { pause } from "../../utilities/pending.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
 import { slotsOf } from "../../visit/slot.ts";
@@ -465,7 +466,9 @@ it.each([
     { customsReservationConfigurations: { custom_0 } },
     { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } },
   );
-  app.replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
+  // Staff choose while the platform is still being asked.
+  app.replies["GET booking_requests/9"] = () =>
+    pause(1000).then(() => ({ result: "OK", return: { custom_0: "Penicillin" } }));
   app.replies["POST reservations"] = accepted();
   const store = withSlots(app, slot({ res_custom_policy: ["custom_0"] }));
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
@@ -475,8 +478,9 @@ it.each([
   if (choice) {
     const request = choice === "answer" ? requestOfBooking(app.KIV, userid, false)?.request : undefined;
     chooseRequest(app.KIV, userid, request);
-    await store.dispatch(followRequest(app.KIV));
+    void store.dispatch(followRequest(app.KIV));
   }
+  await settled();
   void store.dispatch(book(app.KIV));
   await settled();
   const { data } = app.sent.find(({ method }) => method === "POST") ?? {};

@@ -109,11 +109,12 @@ const isUntouched = ({ data, filledIn, options }: BookingField): boolean =>
 export const followRequest =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const { userid } = getState().bookingData;
-    const { booking_requestid: id } = askedFor(KIV, userid);
+    const answered = () => askedFor(KIV, getState().bookingData.userid).booking_requestid;
+    const id = answered();
     const answers = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
     const { bookingData } = getState();
-    if (!answers || !bookingData.customFields || bookingData.userid !== userid) return;
+    // Staff may have chosen somebody else meanwhile, or another request.
+    if (!answers || !bookingData.customFields || answered() !== id) return;
     const fill = (field: BookingField, name: string) =>
       isUntouched(field) ? { ...field, data: answers[name] ?? null, filledIn: answers[name] } : field;
     const customFields = changeEach(bookingData.customFields, (fields) => changeEach(fields, fill));
