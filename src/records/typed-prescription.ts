@@ -32,19 +32,16 @@ export function typedPrescription(KIV: Kiv, userid: unknown) {
   const isNobodys = KIV.isAdminLoggedIn() && empty(userid);
   const read = (): TypedPrescription =>
     isNobodys ? nothing : { ...nothing, ...ofEarlierCall(KIV, userid), ...readDraft(KIV, name) };
-  const forget = () => forgetDraft(KIV, name);
   return {
     read,
     /** The platform has found it. */
     settle(code: string): void {
-      forget();
+      forgetDraft(KIV, name);
       if (KIV.isAdminLoggedIn() && !isNobodys)
         KIV.localStorage.set("prescriptionUsedFor", { code, userid: userid as Id });
     },
     keep(change: Partial<TypedPrescription>): void {
-      const typed = { ...read(), ...change };
-      if (!typed.code && !typed.idnumber) forget();
-      else if (!isNobodys) keepDraft(KIV, name, { ...typed });
+      if (!isNobodys) keepDraft(KIV, name, { ...read(), ...change });
     },
   };
 }

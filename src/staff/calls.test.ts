@@ -81,7 +81,11 @@ test.each([
   keepFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
   notePrescribed(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
   for (const patient of ["6", "5"]) await beginVisit(KIV, patient);
-  expect(["5", "6", ""].map((patient) => typedPrescription(KIV, patient).read().code)).toEqual(expected);
+  const read = (patient: string) => typedPrescription(KIV, patient).read().code;
+  expect(["5", "6", ""].map(read)).toEqual(expected);
+  // Theirs is another one now.
+  for (const name of ["code", "idnumber"]) typedPrescription(KIV, "5").keep({ [name]: "" });
+  expect(read("5")).toBe("");
 });
 
 const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };
