@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { isInOwnWords, unsavedDrafts } from "../../core/memory/drafts.ts";
 import type { SharedValues } from "../../core/memory/remembered.ts";
 import { readRecord } from "../../core/memory/web-storage.ts";
 import { ownerName } from "../../core/memory/window-store.ts";
@@ -25,8 +26,9 @@ function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
 
 /** Somebody else has signed in beside this window: all that it shows and knows is of the person before. */
 function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
+  const hasUnsaved = unsavedDrafts(KIV, isInOwnWords).length > 0;
   KIV.setSession(sessionid, { userid });
-  KIV.localStorage.set("alert", infoForNext("Somebody Else In Other Window"));
+  KIV.localStorage.set("alert", infoForNext(hasUnsaved ? "Kiv Unsaved Deleted" : "Somebody Else In Other Window"));
   window.history.replaceState(null, "", "#");
   reloadPage();
 }

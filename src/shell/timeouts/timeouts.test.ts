@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionRecord } from "../../core/envelope.ts";
 import { ANSWER, keepDraft, NEW_RELATIVE, NOTE, TALK_MESSAGE, UNWRITTEN } from "../../core/memory/drafts.ts";
+import * as leaving from "../../core/navigation/leave-page.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import { startSessionTimeouts } from "./index.ts";
 import "./warning.ts";
@@ -225,4 +226,20 @@ test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: 
     window.dispatchEvent(new StorageEvent("storage", { key: shared.id, oldValue, newValue }));
   }
   expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(goesOn);
+});
+
+test.each([
+  ["reads that the unsaved note is gone", `${NOTE}5-new`, "Kiv Unsaved Deleted"],
+  ["reads whose window it is", NEW_RELATIVE, "Somebody Else In Other Window"],
+])("whoever comes back to a window that somebody else has taken over %s", (_case, draft, told) => {
+  vi.spyOn(leaving, "reloadPage").mockReturnValue();
+  const { KIV, signIn } = watchedSession();
+  signIn({}, operator);
+  keepDraft(KIV, draft, { text: "Eczema" });
+  const store = KIV.permanentLocalStorage;
+  const oldValue = JSON.stringify(store.attributes);
+  store.attributes = { sessionid: "s2", userid: 8 };
+  const newValue = JSON.stringify(store.attributes);
+  window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue }));
+  expect(KIV.localStorage.get("alert")).toMatchObject({ phrase: told });
 });
