@@ -146,6 +146,7 @@ const NOT_FOR_STAFF = [
   "Kiv Payment Under Way Cancelled",
   "Kiv Visit End Unpaid",
   "Kiv Visit End Unpaid Deadline",
+  "Kiv Visit Removed",
   "Memo Off Register And Forgot Disabled",
 ];
 
