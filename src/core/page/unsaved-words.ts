@@ -17,8 +17,8 @@ export function unsavedWords(KIV: Kiv): PageRoute | undefined {
 
 /**
  * What staff have written about a patient, or anybody to a doctor or the clinic, ends with the window, so that the browser
- * asks before it closes, also when their session has ended. Wherever the app itself leads, it is found again. From a payment page the provider
- * takes the browser along.
+ * asks before it closes, also when their session has ended. Wherever the app itself leads, it is found again. From a
+ * payment page the provider takes the browser along.
  */
 export function askBeforeClosing(KIV: Kiv): void {
   if (isMobileApp() || KIV.isKioskKiv()) return;
