@@ -148,6 +148,12 @@ it.each([
   ["the clinic has removed", {}, { result: "ERROR", msg: "Not found" }, "Kiv Visit Removed"],
   ["was cancelled before", { is_pending: 3 }, { result: "ERROR", msg: "Not found" }, undefined],
   ["nobody can ask about", {}, { result: "ERROR", exception: "NO_ANSWER" }, undefined],
+  [
+    "only its own person may see, who is to sign in again",
+    {},
+    { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" },
+    undefined,
+  ],
 ])("leaves the page of an appointment that is gone, and of no other: one that %s", async (_, fields, answer, told) => {
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", ...fields } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));

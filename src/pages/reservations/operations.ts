@@ -65,8 +65,9 @@ const selectUnlisted =
     if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return false;
     const { reservation: shown } = getState();
     if (answer?.result !== "OK" && shown?.resid === resid) {
-      // Only looked at again: as long as nobody can tell more, it stands as it was.
-      const isGone = answer?.result === "ERROR" && answer.exception !== NO_ANSWER;
+      // Only looked at again: as long as nobody can tell more, it stands as it was. A code names another reason, such as a
+      // session that is over.
+      const isGone = answer?.result === "ERROR" && !answer.exception;
       if (isGone && !isReservationCancelled(shown)) {
         const msg = t("Kiv Visit Removed", [aboutVisit(KIV, shown)]);
         KIV.changePage("reservations", null, { replace: true, alert: { type: "warning", msg } });
