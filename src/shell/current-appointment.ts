@@ -1,5 +1,6 @@
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { announceChange } from "../core/page/outcome.ts";
 import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
@@ -21,6 +22,8 @@ export async function currentAppointment(
   if (answer?.result === "OK" && answer.return) return { ...answer.return, resid };
   if (answer && answer.exception !== NO_ANSWER) {
     KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+    // The clinic may have removed it.
+    announceChange(KIV, "appointments");
   }
   return undefined;
 }
