@@ -488,6 +488,27 @@ it.each([
   expect(requestOfBooking(app.KIV, "7", false) === undefined).toBe(expected[1] !== undefined);
 });
 
+it("what one request from the website has answered is never booked for another whose answers do not come", async () => {
+  const custom_0 = { enabled: 1, policy: 1, properties: { type: 0 } };
+  const app = bookingKiv(
+    { customsReservationConfigurations: { custom_0 } },
+    { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } },
+  );
+  app.replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
+  app.replies["GET booking_requests/10"] = { result: "ERROR" };
+  const store = withSlots(app, slot({ res_custom_policy: ["custom_0"] }));
+  const follow = () => store.dispatch(followRequest(app.KIV));
+  const answer = () => Object.values(store.getState().bookingData.customFields ?? {})[0]?.custom_0?.data;
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  await settled();
+  app.replies["GET booking_requests/9"] = { result: "ERROR" };
+  await follow();
+  expect(answer()).toBe("Penicillin");
+  app.KIV.querystring.booking_requestid = "10";
+  await follow();
+  expect(answer()).toBeNull();
+});
+
 it("a request from the website waits while the booking of an earlier caller is answered", () => {
   const app = bookingKiv({}, { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } });
   const state = withSlots(app, slot()).getState();

@@ -201,7 +201,10 @@ export function refilled<Fields extends object>(fresh: Fields, before: object = 
     }
     if (!isField(field)) return [name, refilled(field, earlier)];
     // A file belongs to its field by the field's id.
-    return [name, isField(earlier) ? { ...field, ...pickKeys(earlier, ["data", "filledIn", "id"]) } : field];
+    return [
+      name,
+      isField(earlier) ? { ...field, ...pickKeys(earlier, ["data", "filledIn", "filledBy", "id"]) } : field,
+    ];
   });
   return Object.fromEntries(entries) as Fields;
 }

@@ -8,6 +8,8 @@ export interface BookingField<Value = unknown> {
   data: Value;
   /** What the app has taken for it from the profile. */
   filledIn?: unknown;
+  /** The request from the website that it was taken from. */
+  filledBy?: string | undefined;
   /** Kind of a question that the clinic added; see `secondaryConstants`. */
   type?: number | null;
   /** Id of the field's element, and of the document chosen in it. */

@@ -114,9 +114,11 @@ export const followRequest =
     const answers = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
     const { bookingData } = getState();
     // Staff may have chosen somebody else meanwhile, or another request.
-    if (!answers || !bookingData.customFields || answered() !== id) return;
+    if (!bookingData.customFields || answered() !== id) return;
     const fill = (field: BookingField, name: string) =>
-      isUntouched(field) ? { ...field, data: answers[name] ?? null, filledIn: answers[name] } : field;
+      isUntouched(field) && (answers || field.filledBy !== id)
+        ? { ...field, data: answers?.[name] ?? null, filledIn: answers?.[name], filledBy: id }
+        : field;
     const customFields = changeEach(bookingData.customFields, (fields) => changeEach(fields, fill));
     dispatch(setBookingData({ ...bookingData, customFields }));
   };

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { coverPage } from "../../../shell/cover-page.ts";
 import { chooseRequest, requestOfBooking } from "../../../staff/open-requests.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { followRequest } from "./choose-patient.ts";
@@ -17,7 +18,8 @@ export function RequestNotice() {
   const change = () => {
     chooseRequest(KIV, userid, isAnswered ? undefined : request);
     redraw({});
-    void follow();
+    // Nobody books before its answers are there.
+    void coverPage(KIV, follow);
   };
   return (
     <UiNotice customClass="qv-patient-notice">
