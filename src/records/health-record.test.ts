@@ -115,6 +115,13 @@ describe("opening the health record", () => {
     expect(user.get("dossier_strong_auth")).toBe(1);
   });
 
+  it("leaves whoever has come by a link in the session that it has opened", async () => {
+    user.set({ auth_mode: "from_payment" });
+    answers({ result: "OK", return: { dossier_privacy: 1, auth_mode: "" } });
+    await user.confirmDossierPrivacy(20);
+    expect(user.get("auth_mode")).toBe("from_payment");
+  });
+
   it("changes nothing when a step is refused", async () => {
     const refusal = { result: "ERROR", msg: "No", return: { dossier_privacy: 0, dossier_strong_auth: 1 } } as const;
     answers(refusal);

@@ -111,8 +111,11 @@ export class User extends PersonRecord {
     return announce(this, answer, isStored);
   }
 
-  /** The signed-in record takes the data too when it is the same person's. Whoever has signed out since leaves none. */
-  protected take(data: UserFields, id = this.id): void {
+  /**
+   * The signed-in record takes the data too when it is the same person's. Whoever has signed out since leaves none. How they
+   * have come only the sign-in says.
+   */
+  protected take({ auth_mode: _, ...data }: UserFields, id = this.id): void {
     if (this.id !== id) return;
     this.set(data);
     const signedIn = this.app.getLoggedUser();
