@@ -130,7 +130,8 @@ export const users: Endpoint[] = [
     const password = text(data.password) || (onetime_user ? visitCode(clinic, data, known) : clinic.newSecret());
     const person = known ?? addPerson(clinic, data, { password, onetime_user });
     if (known) {
-      Object.assign(known, { password, validated: "", onetime_user });
+      // Whoever was invited has now chosen one.
+      Object.assign(known, { password, validated: "", onetime_user, ...(text(data.password) && { pwd_expired: 0 }) });
       storeProfile(clinic, known, data);
     }
     person.isUnused = true;
