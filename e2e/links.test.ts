@@ -408,6 +408,8 @@ test("whoever signs in beside their link's window stays signed in when the link'
   await linked.getByText("You were signed out because").waitFor();
   await own.reload();
   await hook(own, "logged-user-menu").waitFor();
+  await linked.getByRole("link", { name: "Create an account" }).click();
+  await linked.getByLabel("Choose a password").waitFor();
 });
 
 test.each([

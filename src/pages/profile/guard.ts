@@ -63,9 +63,11 @@ const openToLinks = /^profile\/(renew-password|spid|payment_method|update_privac
 const openWhereAwaited = /^profile\/(family\/new|complete)/;
 
 export function ruleOnProfile(visit: ProfileVisit): ProfileRuling {
-  const { route, isOfLink, isAwaited } = visit;
+  const { route, user, isOfLink, isAwaited } = visit;
   const ruling = ruleByRole(visit);
-  const isOpen = !isOfLink || openToLinks.test(route) || (isAwaited && openWhereAwaited.test(route));
+  // The window stays the link's once they are signed out, and nobody's profile is left to guard.
+  const isFree = !isOfLink || user === "nobody";
+  const isOpen = isFree || openToLinks.test(route) || (isAwaited && openWhereAwaited.test(route));
   return isOpen || ruling !== "open" ? ruling : "password";
 }
 

@@ -39,6 +39,7 @@ describe("who may open which page", () => {
     [{ user: "back-office", route: "profile/family/12", mayUpdatePatients: true }, "landing"],
     [{ user: "patient", route: "profile/password", isOfLink: true }, "password"],
     [{ user: "patient", route: "profile/register", isOfLink: true }, "editor"],
+    [{ user: "nobody", route: "profile/register", isOfLink: true, allowsRegistration: true }, "open"],
     [{ user: "patient", route: "profile/payment_method", isOfLink: true }, "open"],
     [{ user: "patient", route: "profile/complete/12", isOfLink: true }, "password"],
     [{ user: "patient", route: "profile/complete/12", isOfLink: true, isAwaited: true }, "open"],
