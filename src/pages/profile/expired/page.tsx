@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
+import { watchPage } from "../../../core/page/left-page.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -27,7 +28,9 @@ function ExpiredPasswordPage({ withCode }: { withCode: boolean }) {
   useEffect(() => {
     if (!isCompleted) return;
     const isFromBackOffice = Number(KIV.querystring.reset_pwd_src) === KIV.constants.RESET_PASSWORD_FROM_BACKOFFICE;
-    const leave = () => goOn(KIV, isFromBackOffice ? "reservations" : "search");
+    // Whoever has chosen another page still sees this one until that has come.
+    const isLeft = watchPage();
+    const leave = () => isLeft() || goOn(KIV, isFromBackOffice ? "reservations" : "search");
     const timer = setTimeout(leave, COMPLETED_SHOWN_MS);
     return () => clearTimeout(timer);
   }, [KIV, isCompleted]);
