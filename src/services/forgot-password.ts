@@ -45,7 +45,8 @@ export function pageToReturnTo(KIV: Kiv): PageRoute {
     return search?.page_route && !empty(search.page_route) ? search.page_route : profile;
   }
   const back = wayBack(KIV);
-  return back.page && back.route ? back : profile;
+  // On every other page the new password is asked for first; from there the way leads back to the profile's own.
+  return back.page && back.route && back.page !== "profile" ? back : profile;
 }
 
 export const getForgotPasswordAjaxParams = (KIV: Kiv, data: Record<string, unknown>): RequestOptions => ({

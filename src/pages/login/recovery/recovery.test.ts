@@ -8,6 +8,12 @@ import { createForgotStore, verifyForgotCode } from "./store.ts";
 test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
   ["leads to a new password", {}, [["profile", "profile/expired"]], []],
   [
+    "leads to a new password before the profile",
+    { anchorPage: "profile", anchorPageRoute: "profile/details" },
+    [["profile", "profile/expired"]],
+    [],
+  ],
+  [
     "saves the relative who waited for it, before the new password",
     { familyToAdd: { fname: "Zoe", keptAt: Date.now() / 1000 } },
     [],
@@ -41,7 +47,7 @@ test.each<[string, Record<string, unknown>, string[][], string[], boolean?]>([
   expect(setSession).toHaveBeenCalledTimes(isLeft ? 0 : 1);
   expect(changePage.mock.calls).toEqual(changes);
   expect(saveFamilyAfterLogin.mock.calls.map(([relative]) => relative.fname)).toEqual(saved);
-  expect(localStorage.get("anchorPageRoute")).toBe(saved.length ? "profile/expired" : undefined);
+  expect(localStorage.get("anchorPageRoute")).toBe(saved.length ? "profile/expired" : kept.anchorPageRoute);
 });
 
 test("a code that was taken, and whose answer was lost, is replaced by another one", async () => {
