@@ -310,6 +310,20 @@ test("whoever goes on from a kiosk's thanks keeps what they begin, as the next p
   expect(run.platform.log().some(({ call }) => call.includes("fn=logout"))).toBe(true);
 });
 
+test("whoever goes back at a kiosk to the sign-in page of the person before can sign in there", async () => {
+  const page = await run.open("?kiosk=7&loginFirst=1#login");
+  await page.getByText("Forgot your password?").click();
+  await page.waitForURL(/#login\/forgot/);
+  await page.getByRole("main").getByRole("textbox").fill("petra.lenz@demo.example");
+  await run.pass(181);
+  await page.getByRole("button", { name: "I am somebody else" }).click();
+  await page.waitForURL(/#login$/);
+  await page.getByText("Sign in for yourself").waitFor();
+  await page.goBack();
+  await run.signIn(page);
+  await page.getByText("What do you need?").waitFor();
+});
+
 test("in large letters, whoever leaves a kiosk early finds the way out", async () => {
   const page = await run.open(`?kiosk=7#availabilities/query/${query}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });

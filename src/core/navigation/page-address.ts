@@ -68,9 +68,13 @@ export function markPage({ localStorage: { whose } }: Kiv): boolean {
 export function followHistory(KIV: Kiv): void {
   window.addEventListener("popstate", () => {
     // Raised for each new page too.
-    if (KIV.localStorage) markPage(KIV);
+    const isOthers = Boolean(KIV.localStorage) && markPage(KIV);
     const { search } = window.location;
-    if (search === shownQuery) return;
+    if (search === shownQuery) {
+      // From one sign-in page to another browsers tell of no new route, and this one's has just been changed.
+      if (isOthers) window.dispatchEvent(new Event("hashchange"));
+      return;
+    }
     for (const name in parseQueryString(shownQuery.slice(1))) delete KIV.querystring[name];
     shownQuery = search;
     leaveOut([...answered]);
