@@ -58,7 +58,7 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
   const KIV = fakeKiv({
     constants,
     querystring: {},
-    TM: { scrollTop: () => {}, getScrollPosition: () => 0 },
+    TM: { scrollTop: () => {}, getScrollPosition: () => 0, blockLoading() {}, unblockLoading() {} },
     localStorage: windowStore({}, "5"),
     log: () => {},
     getDbName: () => "demo",

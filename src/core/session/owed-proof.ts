@@ -3,6 +3,7 @@ import { isOn } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import type { SharedValues } from "../memory/remembered.ts";
 import { storesOfSession } from "./browser-session.ts";
+import { keepFrameSession } from "./frame-session.ts";
 
 /** What somebody signed in has to prove before the app is theirs. */
 export type Proof = "login code" | "invitation" | "new password" | "contact code";
@@ -43,6 +44,7 @@ export function owedInvitation(KIV: Kiv): string | undefined {
 
 export function endInvitation(KIV: Kiv): void {
   for (const store of storesOfSession(KIV)) store.unset("invitation");
+  keepFrameSession(KIV, KIV.getSessionid());
 }
 
 /** A session that may still turn out to be nobody's. */

@@ -1,7 +1,8 @@
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
-import { noteRequestedFor } from "../../../staff/linked-request.ts";
+import { coverPage } from "../../../shell/cover-page.ts";
+import { askedFor, noteRequestedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { type StoreAction, setBookingData } from "../../../visit/store/index.ts";
 import type { KeptForm } from "../../../visit/visit.ts";
@@ -62,7 +63,10 @@ export const selectStaffsPatient =
       const isEmpty = !hasAnswers(state) && realEmpty(state.bookingData.insurance_card_number?.data);
       if (isEmpty) dispatch(recallForPatient(KIV));
       dispatch(notePrescribedTo(KIV, userid));
-      if (!empty(userid)) void dispatch(followRequest(KIV));
+      if (empty(userid)) return;
+      const follow = () => dispatch(followRequest(KIV));
+      // Nobody books before its answers are there.
+      void (askedFor(KIV, userid).booking_requestid ? coverPage(KIV, follow) : follow());
     };
     dispatch(selectPatient(KIV, userid, written));
   };
