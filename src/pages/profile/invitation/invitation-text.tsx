@@ -15,5 +15,13 @@ export const invitationText = (KIV: Kiv, isDoctor: boolean, datum: string) => (
     <button type="button" className="qv-link" onClick={() => void KIV.LM.doLogout()}>
       {t("Kiv Invitation Somebody Else")}
     </button>
+    {/* On a phone the menu is closed until they have an account. */}
+    {KIV.config.isMobile() && KIV.TM.isMenuPageVisibileForUserRole("support") && (
+      <p>
+        <a className="qv-link" href="#contactus/support">
+          {t("Support")}
+        </a>
+      </p>
+    )}
   </header>
 );
