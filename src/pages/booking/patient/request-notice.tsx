@@ -19,11 +19,11 @@ export function RequestNotice() {
     chooseRequest(KIV, userid, isAnswered ? undefined : request);
     redraw({});
     // Nobody books before its answers are there.
-    void coverPage(KIV, follow);
+    void (isAnswered ? follow() : coverPage(KIV, follow));
   };
   return (
     <UiNotice customClass="qv-patient-notice">
-      {t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open")}{" "}
+      <span role="status">{t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open")}</span>{" "}
       <UiButton type="text" onClick={change} e2eid="summary-request">
         {t(isAnswered ? "Kiv Request Leave" : "Kiv Request Answer")}
       </UiButton>
