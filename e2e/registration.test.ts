@@ -303,7 +303,8 @@ test.each([
       settings: {
         kivInviteValidationField: datum,
         kivPrivacyPromotion: 1,
-        ...(privacy && { validation_required: -1 }),
+        // Nor does a clinic where everybody signs in first leave the reason out.
+        ...(privacy && { validation_required: -1, loginFirst: 1 }),
       },
       people: { 1031: { privacy, privacy_promotions: 2 } },
     });
@@ -349,6 +350,7 @@ test.each([
 );
 
 test("somebody who comes from an identity provider adds only what is missing", async () => {
+  app.platform.control({ settings: { loginFirst: 1 } });
   const page = await app.open();
   await page.goto(`${app.platform.url}/demo/identity`);
   await page.getByRole("button", { name: "Go on as somebody new" }).click();

@@ -348,7 +348,14 @@ export const pages: PageTable = {
       "profile/renew-password*",
       "profile/update_privacy*",
     ],
-    beforeSignIn: ["profile/register", "profile/ot_registration", "profile/renew-password*"],
+    // The page itself says why an invitation or a public sign-on leads to the sign-in.
+    beforeSignIn: [
+      "profile/register",
+      "profile/ot_registration",
+      "profile/renew-password*",
+      "profile/invitation*",
+      "profile/spid*",
+    ],
   },
   contactus: {
     load: () => import("./contactus/index.ts"),
