@@ -125,6 +125,20 @@ test("a contact or password whose answer is lost is found to be stored", async (
   await expired.getByText("Your new password is saved.").waitFor();
 });
 
+test("a password that is due is chosen once for all windows", async () => {
+  const page = await app.open("#login");
+  await signInAs(page, "bruno.castelli");
+  await heading(page, "Choose a new password");
+  const beside = await app.openBeside(page, "#contactus/support");
+  await heading(beside, "Choose a new password");
+  await page.getByLabel("New password").fill("Stronger-2026");
+  await app.pass(1);
+  await byName(page, "Save password").click();
+  await beside.getByText("Your new password is saved.").waitFor();
+  await app.pass(3);
+  await beside.getByLabel("Your message").waitFor();
+});
+
 test("a renewed password whose answer is lost is tried at the sign-in", async () => {
   const page = await app.open("#login");
   await signInAs(page, "gaia.serra");

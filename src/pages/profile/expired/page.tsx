@@ -7,7 +7,7 @@ import { ScreenCard } from "../../../shell/components/index.ts";
 import { goOn } from "../../../shell/go-on.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import { PasswordField } from "../password/index.tsx";
-import { resendOtp, updatePassword } from "./requests.ts";
+import { endExpiry, resendOtp, updatePassword } from "./requests.ts";
 
 /** Long enough to read that it worked. */
 const COMPLETED_SHOWN_MS = 3000;
@@ -24,6 +24,18 @@ function ExpiredPasswordPage({ withCode }: { withCode: boolean }) {
       KIV.trigger("hideBottomBar", false);
       KIV.trigger("showBack", false);
     };
+  }, [KIV]);
+  useEffect(() => {
+    // Once it is chosen in another window, another one chosen here would take its place.
+    const chosenAt = () => KIV.permanentLocalStorage.get("passwordChosenAt") ?? 0;
+    const before = chosenAt();
+    const follow = () => {
+      if (chosenAt() <= before) return;
+      endExpiry(KIV);
+      setCompleted(true);
+    };
+    window.addEventListener("storage", follow);
+    return () => window.removeEventListener("storage", follow);
   }, [KIV]);
   useEffect(() => {
     if (!isCompleted) return;

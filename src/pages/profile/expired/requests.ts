@@ -9,6 +9,14 @@ import { duePassword } from "../changes.ts";
 
 const ownPath = (KIV: Kiv, path: string) => `users/${pathSegment(KIV.getLoggedUserId())}/${path}`;
 
+/** Nothing more is due once the password is chosen, in this window or in another. */
+export const endExpiry = (KIV: Kiv): void =>
+  KIV.updateLoggedUserData({
+    pwd_expired: 0,
+    // Whoever has come as far as this has used a code that went to the contact.
+    ...(KIV.isValidationEnabled() && { validated: Math.floor(getTimestamp()) }),
+  });
+
 /** Stores the new password of the signed-in person, for the phone's own sign-in too. */
 export function updatePassword(
   KIV: Kiv,
@@ -31,11 +39,8 @@ export function updatePassword(
       }),
     onKnown({ state }) {
       if (state !== "made" || KIV.getLoggedUserId() !== userid) return;
-      KIV.updateLoggedUserData({
-        pwd_expired: 0,
-        // Whoever has come as far as this has used a code that went to the contact.
-        ...(KIV.isValidationEnabled() && { validated: Math.floor(getTimestamp()) }),
-      });
+      endExpiry(KIV);
+      KIV.permanentLocalStorage.set("passwordChosenAt", Date.now());
       const kept = KIV.getLoginData();
       if (kept) KIV.setLoginData({ ...kept, password });
     },
