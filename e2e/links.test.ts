@@ -131,6 +131,19 @@ test.each([
   },
 );
 
+test("what was being typed waits for its person also when an invitation beside it was for somebody else", async () => {
+  const before = await app.open("#login");
+  await app.signIn(before, "petra.lenz");
+  await before.evaluate(() => location.assign("#contactus/support"));
+  await before.getByLabel("Your message").fill("Where can I park?");
+  const page = await before.context().newPage();
+  await page.goto(`${app.platform.url}/demo/invitation`);
+  await page.getByRole("button", { name: "I am somebody else" }).click();
+  await signInButton(page).waitFor();
+  await app.signIn(before, "petra.lenz");
+  await expect.poll(() => before.getByLabel("Your message").inputValue()).toBe("Where can I park?");
+});
+
 test("as long as nobody knows who has signed on, nobody's data are shown", async () => {
   const sessionid = await sessionOfPatient();
   const page = await app.open("#login", phone);

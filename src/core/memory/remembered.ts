@@ -234,6 +234,8 @@ interface SessionValues {
   loginCodePending: true | number;
   /** The route of the invitation that has opened the session, until it is accepted. */
   invitation: string;
+  /** Whoever was here last has left without showing who they are: other windows still await their person. */
+  leftUnproven: true;
   /** Milliseconds: when the password that was due has been chosen, in whatever window. */
   passwordChosenAt: number;
   /** When somebody without an account has last begun anew, in whatever window. */

@@ -10,7 +10,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { keepOwnCookie, storesOfCentres } from "./browser-session.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import { chooseStore, isOfLink } from "./link-session.ts";
-import { isInvitation, isUnproven } from "./owed-proof.ts";
+import { isInvitation, isSessionUnproven, isUnproven } from "./owed-proof.ts";
 
 interface Arrival {
   sessionid: string;
@@ -72,6 +72,7 @@ function passSharedStore(
     isAwaited: isAwaited || undefined,
     loginCodePending: next?.owesCode?.() || (isKnownSession ? before.loginCodePending : undefined),
     invitation: isKnownSession ? before.invitation : next && isInvitation(route) ? route : undefined,
+    leftUnproven: (!next && isSessionUnproven(before)) || undefined,
   };
 }
 

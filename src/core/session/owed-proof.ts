@@ -47,9 +47,9 @@ export function endInvitation(KIV: Kiv): void {
   keepFrameSession(KIV, KIV.getSessionid());
 }
 
-/** A session that may still turn out to be nobody's. */
-export const isSessionUnproven = ({ loginCodePending, invitation }: Partial<SharedValues>): boolean =>
-  Boolean(loginCodePending || invitation);
+/** A session that may still turn out to be nobody's, or has. */
+export const isSessionUnproven = ({ loginCodePending, invitation, leftUnproven }: Partial<SharedValues>): boolean =>
+  Boolean(loginCodePending || invitation || leftUnproven);
 
 /** The first of what is still owed. Everybody asks here: the routes, the header and what runs in the background. */
 export function owedProof(KIV: Kiv): Proof | undefined {

@@ -23,6 +23,7 @@ import { isWithoutCookies, keptFrameSession } from "../session/frame-session.ts"
 import { personOfDevice } from "../session/hand-over.ts";
 import { isOfLink, storeOfLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
+import { isSessionUnproven } from "../session/owed-proof.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
 import { showFailedStart, untilHeard } from "./failed-start.ts";
@@ -258,7 +259,7 @@ export function startMembers(KIV: Kiv): StartMembers {
     const sessionid = KIV.config.get("sessionid") as string | undefined;
     const user = KIV.config.get("logged_user") as StartAnswer["logged_user"];
     const { owner } = KIV.localStorage;
-    KIV.localStorage.forgetOthers(personOfDevice(KIV));
+    if (!isSessionUnproven(KIV.permanentLocalStorage.attributes)) KIV.localStorage.forgetOthers(personOfDevice(KIV));
     // That of a link is good for its own window, whatever names it here.
     if (empty(sessionid) || empty(user) || (isOfLink(user) && !KIV.linkSession)) {
       // The phone app signs in again with what it has kept; only a refusal takes that away.
