@@ -442,6 +442,10 @@ test.each([
     await page.goBack();
     await purpose.waitFor();
   }
+  await type("contactus/support");
+  expect(await page.getByLabel("Email").inputValue()).toBe("");
+  await page.goBack();
+  await purpose.waitFor();
   await type("login/vcode");
   await page.getByText("What do you need?").waitFor();
   await page.goBack();

@@ -95,7 +95,8 @@ const placeholders = phraseKeys({
 });
 
 function startingFields(KIV: Kiv): SupportState["fields"] {
-  const { fname, lname, lname_2, email, phone } = (!isUnproven(KIV) && KIV.getLoggedUserData()) || {};
+  const { fname, lname, lname_2, email, phone } =
+    (!KIV.linkSession && !isUnproven(KIV) && KIV.getLoggedUserData()) || {};
   const name = [fname?.split(" ")[0], lname, lname_2].filter(Boolean).join(" ");
   const [supportType, additionalInfo] = choiceLists(KIV);
   return {
