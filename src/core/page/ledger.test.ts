@@ -79,7 +79,8 @@ describe("the ledger", () => {
     ["when another call is answered", () => void KIV.trigger("platform:back")],
     ["when the page is looked at", () => void document.dispatchEvent(new Event("visibilitychange"))],
   ])("keeps looking for what is unknown, %s", async (name, sign) => {
-    await afterSilence();
+    // Also where its message goes by itself as long as somebody waits for it.
+    await afterSilence({ ...kind, words: () => ({ ignoreTimeout: false }) });
     // By now it waits longer between its looks.
     await vi.advanceTimersByTimeAsync(80_000);
     expect(messages()).toEqual(["Kiv Change Unknown"]);

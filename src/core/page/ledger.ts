@@ -212,7 +212,7 @@ function note<Data extends object, Found>(
   // A later change to the same matter speaks for itself.
   if (isTold || (!answer && !isLatest(change))) return result;
   // Nobody sits and waits any more for what was unknown.
-  tell(change, result, { ...(wasUnknown && { ignoreTimeout: true }), ...wordsOf(change, result, outcome.isHere()) });
+  tell(change, result, { ...wordsOf(change, result, outcome.isHere()), ...(wasUnknown && { ignoreTimeout: true }) });
   change.isLetGo = state === "unknown";
   return result;
 }
