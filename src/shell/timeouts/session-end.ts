@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { isInOwnWords, unsavedDrafts } from "../../core/memory/drafts.ts";
+import { isInOwnWords, unsavedDrafts, unsavedEnd } from "../../core/memory/drafts.ts";
 import type { SharedValues } from "../../core/memory/remembered.ts";
 import { readRecord } from "../../core/memory/web-storage.ts";
 import { ownerName } from "../../core/memory/window-store.ts";
@@ -88,10 +88,10 @@ export function sessionEnd(KIV: Kiv) {
       const sessionid = KIV.getSessionid();
       if (!sessionid) {
         if (isSessionUnproven(KIV.permanentLocalStorage.attributes)) return;
-        const { awaits } = KIV.localStorage;
+        const end = unsavedEnd(KIV);
         KIV.localStorage.forgetOthers(personOfDevice(KIV));
-        // Whoever was awaited comes back to this page, which tells them what has become of their words.
-        if (KIV.localStorage.awaits !== awaits) mayGoOn = () => false;
+        // Whoever was awaited comes back to this page, which tells them that their words have been deleted.
+        if (unsavedEnd(KIV) > end) mayGoOn = () => false;
         // Whoever has signed in anew beside it, as from a link in a mail, need not do so here. Who is typing may be another.
         if (mayGoOn() && isAwaitedBack(KIV)) KIV.refreshKIV();
         return;

@@ -202,17 +202,19 @@ test.each([
   expect([KIV.isLoggedIn(), KIV.localStorage.awaits]).toEqual([false, awaited]);
 });
 
-test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: object }, boolean]>([
+test.each<[string, { page: string; awaits?: string; note?: string; isTyping?: boolean; store?: object }, boolean]>([
   ["that asks for the password goes on", { page: "login" }, true],
   ["in which somebody types theirs stays", { page: "login", isTyping: true }, false],
-  ["that asks somebody else for theirs stays", { page: "login", awaits: "8" }, false],
+  ["that has asked somebody else for theirs goes on", { page: "login", awaits: "8" }, true],
+  ["that says what has become of somebody else's note stays", { page: "login", awaits: "8", note: "Eczema" }, false],
   ["with another page stays with its visitor", { page: "contactus" }, false],
   ["with another page goes on with whoever has been awaited there", { page: "search", awaits: "7" }, true],
   ["stays until the sign-in code is given", { page: "login", store: { loginCodePending: true } }, false],
-])("once somebody has signed in beside it, a window %s", (_case, { page, awaits, isTyping, store }, goesOn) => {
+])("once somebody has signed in beside it, a window %s", (_case, { page, awaits, note, isTyping, store }, goesOn) => {
   const { KIV, signIn } = watchedSession();
   if (awaits) {
     signIn({}, { userid: awaits });
+    if (note) keepDraft(KIV, `${NOTE}5-new`, { text: note });
     KIV.resetSession({ isAwaited: true });
   }
   KIV.getCurrentPage = () => page;
