@@ -66,12 +66,13 @@ declare module "../config/instance-settings.ts" {
 function describeVisit(KIV: Kiv, page: string, route: string): Visit {
   const { config } = KIV;
   const user = KIV.isAdminLoggedIn() ? "back-office" : "patient";
+  const owes = owedProof(KIV);
   return {
     page,
     route,
     user: KIV.isLoggedIn() ? user : "nobody",
-    owes: owedProof(KIV),
-    invitation: owedInvitation(KIV),
+    owes,
+    invitation: owes === "invitation" ? owedInvitation(KIV) : undefined,
     isPasswordExpired: isPasswordDue(KIV),
     hasPhone: !empty(KIV.getLoggedUserDataField("phone")),
     backOfficeCodes: !empty(config.getInstanceConfig("backofficeUsersVcodeEnabled")),

@@ -30,9 +30,7 @@ export function isInvitationUsed(KIV: Kiv, { pwd_expired, privacy, validated }: 
   return empty(pwd_expired) && wholeNumber(privacy) === 1 && isKnown;
 }
 
-const INVITATION = "profile/invitation";
-
-export const isInvitation = (route = ""): boolean => route.startsWith(INVITATION);
+export const isInvitation = (route = ""): boolean => route.startsWith("profile/invitation");
 
 /** The route of an invitation that has signed somebody in, who has yet to accept it. */
 export function owedInvitation(KIV: Kiv): string | undefined {

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { wayBack } from "../../core/navigation/way-back.ts";
+import { isInvitation } from "../../core/session/owed-proof.ts";
 import { t } from "../../phrases/translator.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient } from "../../staff/rights.ts";
 import { readVisit } from "../../visit/visit.ts";
@@ -137,7 +138,7 @@ export function profileGuard(KIV: Kiv): boolean {
       return false;
     case "sign-in-and-return": {
       const anchor = { page: "profile", route: visit.route };
-      if (visit.route.startsWith("profile/invitation")) {
+      if (isInvitation(visit.route)) {
         const alert = { type: "info" as const, msg: t("Kiv Invitation Expired") };
         KIV.changePage("login", null, { anchor: afterInvitation(visit.route), alert });
       } else {

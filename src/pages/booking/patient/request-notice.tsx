@@ -1,15 +1,14 @@
 import { useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { coverPage } from "../../../shell/cover-page.ts";
 import { chooseRequest, requestOfBooking } from "../../../staff/open-requests.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
-import { followRequest } from "./choose-patient.ts";
+import { takeAnswers } from "./staffs-choice.ts";
 
 /** Says whether staff answer a request from the website with this booking, and lets them decide otherwise until they book. */
 export function RequestNotice() {
   const KIV = useKiv();
-  const follow = useStoreAction(followRequest);
+  const take = useStoreAction(takeAnswers);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const [, redraw] = useState({});
@@ -18,8 +17,7 @@ export function RequestNotice() {
   const change = () => {
     chooseRequest(KIV, userid, isAnswered ? undefined : request);
     redraw({});
-    // Nobody books before its answers are there.
-    void (isAnswered ? follow() : coverPage(KIV, follow));
+    take();
   };
   return (
     <UiNotice customClass="qv-patient-notice">

@@ -51,6 +51,15 @@ const recallForPatient =
     dispatch(restoreDocuments([...written.files, ...uploadDocument.documents.data]));
   };
 
+/** Nobody books before the answers of the request from the website are there. */
+export const takeAnswers =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const follow = () => dispatch(followRequest(KIV));
+    const { booking_requestid } = askedFor(KIV, getState().bookingData.userid);
+    void (booking_requestid ? coverPage(KIV, follow) : follow());
+  };
+
 /** Nothing leaves the operator without a patient. */
 export const selectStaffsPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
@@ -63,10 +72,7 @@ export const selectStaffsPatient =
       const isEmpty = !hasAnswers(state) && realEmpty(state.bookingData.insurance_card_number?.data);
       if (isEmpty) dispatch(recallForPatient(KIV));
       dispatch(notePrescribedTo(KIV, userid));
-      if (empty(userid)) return;
-      const follow = () => dispatch(followRequest(KIV));
-      // Nobody books before its answers are there.
-      void (askedFor(KIV, userid).booking_requestid ? coverPage(KIV, follow) : follow());
+      if (!empty(userid)) dispatch(takeAnswers(KIV));
     };
     dispatch(selectPatient(KIV, userid, written));
   };
