@@ -47,7 +47,7 @@ import {
   type ReservationRequest,
   uploadDocument,
 } from "./requests.ts";
-import { isEmailForProfile, isPrepaymentDue } from "./rules.ts";
+import { isEmailForProfile, isPrepaymentDue, isPrescriptionUsed } from "./rules.ts";
 import { documentsOf } from "./validation.ts";
 
 type Booking = AvailabilitiesState;
@@ -315,10 +315,11 @@ export const afterBooking =
     const several = Object.values(client_return).flatMap((one) => one ?? []);
     rememberBooked(KIV, booking, booking.isMultiple ? several : [resid ?? (single as Id)], outcome.isHere());
     dispatch(takeFromList(KIV, booking.selectedAvailabilities));
-    const booked = booking.selectedAvailabilities.map(({ activityid }) => activityid);
+    const prescribed = booking.selectedAvailabilities.filter((slot) => isPrescriptionUsed(KIV, slot));
     const { userid } = booking.bookingData;
     const [first] = Object.values(answer.additional_return?.reservations ?? {});
-    notePrescribed(KIV, booked, { userid, idnumber: first?.idnumber }, 1);
+    const activityids = prescribed.map(({ activityid }) => activityid);
+    notePrescribed(KIV, activityids, { userid, idnumber: first?.idnumber }, 1);
     try {
       await (booking.isMultiple ? afterSeveral : afterSingle)(KIV, booking, answer, outcome);
     } catch (error) {

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
-import { setPrescriptionSearch } from "../../records/prescription-search.ts";
+import { isBooked, keptPrescription, setPrescriptionSearch } from "../../records/prescription-search.ts";
 import { chooseRequest, requestOfBooking } from "../../staff/open-requests.ts";
 import { pause } from "../../utilities/pending.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
@@ -31,7 +31,7 @@ import { keepBooking, rememberBooked } from "./kept-booking.ts";
 import { followRequest, selectPatient } from "./patient/choose-patient.ts";
 import { selectStaffsPatient } from "./patient/staffs-choice.ts";
 import { buildRequests } from "./reservation-request.ts";
-import { isPaidByPrescription, isPrescriptionLeftOut, isPrescriptionOfOther } from "./rules.ts";
+import { isPaidByPrescription, isPrescriptionLeftOut, isPrescriptionOfOther, isPrescriptionUnused } from "./rules.ts";
 import { accepted, bookingKiv, opened, refused, settled, slot, withFakeTimers, withSlots } from "./testing.ts";
 
 withFakeTimers();
@@ -398,7 +398,7 @@ it.each([
   ["in the search", 1, "12", PRESCRIPTION],
   ["on its own page", 1, "12", PRESCRIPTION],
   ["in the search, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
-  ["on its own page, for an insurance that takes none", 0, "12", PRESCRIPTION],
+  ["on its own page, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
   ["on its own page, for another service", 1, "13", { prescription_code: "" }],
 ] as const)(
   "the number of a prescription typed %s is not asked for again",
@@ -428,6 +428,24 @@ it.each([
     expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(sent);
   },
 );
+
+it.each([
+  ["is used up where its insurance pays", 1, PRESCRIPTION],
+  ["stays valid where the patient pays alone", 0, {}],
+] as const)("a prescription %s", async (_, isTaken, expected) => {
+  const app = bookingKiv({}, {}, { idnumber: "ANNA1" });
+  const store = withSlots(app, slot({ activityid: "12", insurance_prescription_code_enabled: isTaken }));
+  setPrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: "12" }] });
+  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
+  await settled();
+  expect(isPrescriptionUnused(app.KIV, store.getState().selectedAvailabilities)).toBe(!isTaken);
+  app.replies["POST reservations"] = accepted();
+  void store.dispatch(book(app.KIV));
+  await settled();
+  const { data = {} } = app.sent.find(({ method }) => method === "POST") ?? {};
+  expect(pickKeys(data, ["prescription_code", "user_idnumber"])).toEqual(expected);
+  expect(keptPrescription(app.KIV)?.activities?.some(isBooked)).toBe(Boolean(isTaken));
+});
 
 it.each([
   ["the patient who has its number", "6", "anna1", { prescription_code: "050A1", user_idnumber: "ANN A1" }],

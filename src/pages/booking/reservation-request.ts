@@ -72,9 +72,7 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
     ...(!empty(booking_requestid) && { booking_requestid }),
-    ...(goesWithPrescription(KIV, slot) &&
-      !isPrescriptionOfOther(KIV, state) &&
-      prescriptionToBook(KIV, slot, bookingData)),
+    ...(goesWithPrescription(slot) && !isPrescriptionOfOther(KIV, state) && prescriptionToBook(KIV, slot, bookingData)),
   };
 }
 

@@ -3,7 +3,6 @@ import { entriesOf } from "../../core/envelope.ts";
 import { mayShowPrice, type Price, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/way-back.ts";
-import { prescribedFor } from "../../records/prescribed.ts";
 import { hasNumber } from "../../records/prescription-search.ts";
 import { isOnlinePaymentBarred } from "../../records/reservation-payment.ts";
 import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
@@ -83,19 +82,33 @@ const asksForPrescription = (KIV: Kiv, { areaid, member_name }: Availability): b
   return !KIV.isAdminLoggedIn() && (policy === FIELD_VISIBLE || policy === FIELD_COMPULSORY);
 };
 
-/** The prescription is part of the booking, by its insurance or because the patient has begun with it. */
-export const goesWithPrescription = (KIV: Kiv, slot: Availability): boolean =>
-  !empty(slot.insurance_prescription_code_enabled) || !empty(prescribedFor(KIV, { activityid: slot.activityid }));
+/** Whoever pays for this time wants the prescription. */
+export const goesWithPrescription = ({ insurance_prescription_code_enabled }: Availability): boolean =>
+  !empty(insurance_prescription_code_enabled);
 
-/** The prescription that these times were searched with, as far as the clinic wants to know it. */
-export function searchedPrescription(KIV: Kiv, slots: readonly Availability[]): ReservationRequest {
-  const slot = slots.find((one) => goesWithPrescription(KIV, one) || asksForPrescription(KIV, one));
+/** Whether a booking of this time uses up the prescription that it was searched with. */
+export const isPrescriptionUsed = (KIV: Kiv, slot: Availability): boolean =>
+  goesWithPrescription(slot) || asksForPrescription(KIV, slot);
+
+function prescriptionFor(KIV: Kiv, slot: Availability | undefined): ReservationRequest {
   if (!slot) return {};
   const { activityid } = slot;
   const searched = prescriptionOf(KIV, { ...KIV.AvailabilitiesApp.searchObject?.attributes, activityid });
   const names = (["prescription_code", "user_idnumber"] as const).filter((name) => !empty(searched[name]));
   return Object.fromEntries(names.map((name) => [name, searched[name]]));
 }
+
+/** The prescription that these times were searched with, as far as the clinic wants to know it. */
+export const searchedPrescription = (KIV: Kiv, slots: readonly Availability[]): ReservationRequest =>
+  prescriptionFor(
+    KIV,
+    slots.find((slot) => isPrescriptionUsed(KIV, slot)),
+  );
+
+/** Times that were searched with a prescription, and are booked in a way that leaves it as it is. */
+export const isPrescriptionUnused = (KIV: Kiv, slots: readonly Availability[]): boolean =>
+  !slots.some((slot) => isPrescriptionUsed(KIV, slot)) &&
+  slots.some((slot) => !empty(prescriptionFor(KIV, slot).prescription_code));
 
 type Prescribed = Pick<AvailabilitiesState, "bookingData" | "selectedAvailabilities" | "searchPatient">;
 
@@ -121,7 +134,7 @@ export function isPrescriptionOfOther(KIV: Kiv, state: Prescribed): boolean {
 
 /** The payer comes from the patient's own prescription, whatever somebody has paid with before. */
 export const isPaidByPrescription = (KIV: Kiv, state: Prescribed): boolean =>
-  state.selectedAvailabilities.some((slot) => !empty(slot.insurance_prescription_code_enabled)) &&
+  state.selectedAvailabilities.some(goesWithPrescription) &&
   !empty(searchedPrescription(KIV, state.selectedAvailabilities).prescription_code) &&
   !isPrescriptionOfOther(KIV, state);
 

@@ -18,7 +18,7 @@ import {
 } from "../patient/index.ts";
 import { PaymentOptions } from "../payment-options/payment-options.tsx";
 import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
-import { isPrescriptionLeftOut, isUnpayable, returnToAvailabilities } from "../rules.ts";
+import { isPrescriptionLeftOut, isPrescriptionUnused, isUnpayable, returnToAvailabilities } from "../rules.ts";
 import { UntrustedRequestButton } from "../untrusted/request-button.tsx";
 import { ALERT_PLACE, SummaryAlertDialog, SummaryBanners } from "./banners.tsx";
 import { BookButton } from "./book-button.tsx";
@@ -51,6 +51,7 @@ function Title({ children }: { children: string }) {
 function BookingForm() {
   const KIV = useKiv();
   const isPrescriptionMissing = useAvailabilities((state) => isPrescriptionLeftOut(KIV, state));
+  const isUnprescribed = useAvailabilities((state) => isPrescriptionUnused(KIV, state.selectedAvailabilities));
   return (
     <>
       <UiDivider />
@@ -58,6 +59,7 @@ function BookingForm() {
       <AnnouncementsSection />
       {!KIV.isAdminLoggedIn() && <BookForSection />}
       {isPrescriptionMissing && <UiNotice type="warning">{t("Kiv Prescription Left Out")}</UiNotice>}
+      {isUnprescribed && <UiNotice>{t("Kiv Prescription Unused")}</UiNotice>}
       <InsuranceCardNumber />
       <CommunicationContactsSection />
       <AdditionalInfo />
