@@ -305,3 +305,22 @@ it("keeps insurance cards with their photos, each once", async () => {
   await rest("DELETE", path, session);
   expect(await list()).toEqual([]);
 });
+
+it("as a portal lists each clinic's own numbers, and takes no others for its times", async () => {
+  platform.control({ settings: { isPortal: 1 } });
+  const session = await signIn("patient@demo.example");
+  for (const [areaid, clinic] of [
+    ["1", "clinic_verona"],
+    ["3", "clinic_padova"],
+  ] as const) {
+    const slot = await firstOf(`activityid=301&insuranceid=2&areaid=${areaid}`);
+    expect(slot).toMatchObject({ portal_activityid: "301", portal_insuranceid: "2", member_name: clinic });
+    const mixedUp = await book(session, slot, { activityid: slot.portal_activityid });
+    expect(mixedUp.exception).toBe("VELQUIN_RESERVATION_CONFLICT");
+    expect((await rest("POST", "availabilities/_lock", session, slot)).result).toBe("OK");
+    const { resid } = await book(session, slot);
+    expect(resid).toMatch(new RegExp(`^\\d+@${clinic}$`));
+    const visit = recordOf(await rest("GET", `reservations/${resid}`, session));
+    expect(visit).toMatchObject({ activityid: "301", insuranceid: slot.insuranceid, portal_insuranceid: "2" });
+  }
+});

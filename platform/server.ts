@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import { createApp } from "./app.ts";
+import { isPortal } from "./demo/members.ts";
 import { type Clinic, createClinic } from "./kernel/clinic.ts";
 import {
   applyToClinic,
@@ -12,6 +13,7 @@ import {
   maintenance,
   unknownControls,
 } from "./kernel/control.ts";
+import { flag } from "./kernel/fields.ts";
 
 export type { Control, Failure, LoggedCall } from "./kernel/control.ts";
 
@@ -66,6 +68,7 @@ const createState = (host: string, real: () => Date): PlatformState => {
       const unknown = unknownControls(order);
       if (unknown.length) throw new Error(`There is no control "${unknown.join('", "')}".`);
       const clock = clockAfter(order, state.clinic.now, real);
+      const portal = order.settings?.isPortal;
       if (order.reset) {
         state.clinic = createClinic(host, clock ?? real);
         state.delay = 0;
@@ -74,6 +77,8 @@ const createState = (host: string, real: () => Date): PlatformState => {
       } else if (clock) {
         state.clinic.setClock(clock);
       }
+      // A portal's records are others, with names of their own.
+      if (portal !== undefined && flag(portal) !== isPortal(state.clinic)) state.clinic = { ...state.clinic };
       applyToClinic(state.clinic, order);
       state.delay = order.delay ?? state.delay;
       if (order.maintenance !== undefined) {

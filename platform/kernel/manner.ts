@@ -9,7 +9,7 @@ const manners = ["numbers", "texts", "missing", "null"] as const;
 
 type Manner = (typeof manners)[number];
 
-const mannerOf = (id: string): Manner => manners[Number(id) % manners.length] ?? "numbers";
+const mannerOf = (id: string): Manner => manners[Number.parseInt(id, 10) % manners.length] ?? "numbers";
 
 const words = (names: string) => names.split(/\s+/).filter(Boolean);
 

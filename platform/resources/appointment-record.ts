@@ -1,12 +1,13 @@
 import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
+import { clinicNames, isPortal, ownCheckIn, ownName } from "../demo/members.ts";
 import { birthdayText, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
 import { inItsManner } from "../kernel/manner.ts";
 import { dateNames, HOUR, MINUTE, startOfDay, timeText } from "../kernel/time.ts";
 import { wireMethod } from "../providers/methods.ts";
-import { type Appointment, payment, pending } from "./appointment.ts";
+import { type Appointment, localId, payment, pending } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { couponOf } from "./coupons-store.ts";
 import { priceOf, priceText, reductionFields } from "./prices.ts";
@@ -18,9 +19,12 @@ const confirmableHours = 72;
 const checkIn = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanceTime: 15 };
 
 /** Settings that lists and booking answers carry, by the instance that the appointments belong to. */
-export const appointmentSettings = ({ dbName, settings }: Clinic) => ({
-  checkin: {
-    [dbName]: {
+export const appointmentSettings = (clinic: Clinic) => {
+  const { settings } = clinic;
+  const ofEach = (make: (name: string) => Fields) =>
+    Object.fromEntries(clinicNames(clinic).map((name) => [name, make(name)]));
+  return {
+    checkin: ofEach((name) => ({
       showCheckinCode: settings.showCheckinCode,
       checkinCodeType: settings.checkinCodeType,
       checkinMsgDesktop: settings.checkinMsgDesktop,
@@ -29,10 +33,11 @@ export const appointmentSettings = ({ dbName, settings }: Clinic) => ({
       showCheckinButtonInApp: 1,
       minDistanceToSelfCheckin: 300,
       ...checkIn,
-    },
-  },
-  kiv_configurations: { [dbName]: { confirmable_time_frame: confirmableHours } },
-});
+      ...ownCheckIn(name),
+    })),
+    kiv_configurations: ofEach(() => ({ confirmable_time_frame: confirmableHours })),
+  };
+};
 
 const active: number[] = [pending.approved, pending.toApprove, pending.confirmed];
 
@@ -63,7 +68,9 @@ const clinicSystemDelay = 10;
 
 const legacyId = (clinic: Clinic, one: Appointment): string =>
   one.legacyid ||
-  (clinic.unix() - one.created >= clinicSystemDelay && one.is_pending === pending.approved ? `L${one.resid}` : "");
+  (clinic.unix() - one.created >= clinicSystemDelay && one.is_pending === pending.approved
+    ? `L${localId(one.resid)}`
+    : "");
 
 export const paymentMethod = ({ payment: policy, method }: Pick<Activity, "payment" | "method">): string =>
   policy ? wireMethod(method) : "";
@@ -90,7 +97,7 @@ const replacement = (clinic: Clinic, one: Appointment) => {
     : { replaceable_resid: "", replace_reservation_text: "" };
 };
 
-export const checkInCode = ({ resid }: Appointment): string => `${resid}${(Number(resid) * 7) % 10}`;
+export const checkInCode = ({ resid }: Appointment): string => `${localId(resid)}${(Number(localId(resid)) * 7) % 10}`;
 
 const inAppointmentsManner = inItsManner({
   flags:
@@ -130,7 +137,6 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
   const bundle = one.bundle_setid
     ? [...appointments(clinic).values()].filter((each) => each.bundle_setid === one.bundle_setid)
     : [];
-  const isPortal = flag(clinic.settings.isPortal);
   const onSite = !activity?.remote;
   const code = onSite ? checkInCode(one) : "";
   const isPaid = one.payment_status === payment.verified || one.payment_status === payment.authorised;
@@ -147,8 +153,8 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
 
     userid: one.userid,
     // A portal's clinic knows its patients by its own numbers.
-    memberid: isPortal ? text(patient?.legacyid) : one.userid,
-    ...(isPortal ? { portal_memberid: one.userid } : {}),
+    memberid: isPortal(clinic) ? text(patient?.legacyid) : one.userid,
+    ...(isPortal(clinic) ? { portal_memberid: one.userid } : {}),
     l_legacyid: text(patient?.legacyid),
     fname: patient?.fname ?? "",
     lname: patient?.lname ?? "",
@@ -179,6 +185,9 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     typologyTitle: typology?.typologyTitle ?? "",
     description: activity?.description ?? "",
     preparation: activity?.preparation ?? "",
+    ...(isPortal(clinic)
+      ? { member_description: activity?.description ?? "", member_preparation: activity?.preparation ?? "" }
+      : {}),
     insurance_instructions_for_appointment: insurance?.card ? "<p>Please bring your insurance card.</p>" : "",
     notice: doctor?.notice ?? "",
     res_custom_policy: (activity?.questions ?? []).join(","),
@@ -208,7 +217,9 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     isHiddenResource: doctor?.is_machine || insurance?.hidesDoctor ? 1 : 0,
     is_machine: doctor?.is_machine ?? 0,
 
-    insuranceid: one.insuranceid,
+    // Services have the portal's numbers, insurances the clinic's own as well.
+    insuranceid: ownName(clinic, one.areaid, "insurances", one.insuranceid).id,
+    ...(isPortal(clinic) ? { portal_insuranceid: one.insuranceid } : {}),
     insurance_title: insurance?.insurance_title ?? "",
     insuranceTitle: insurance?.insurance_title ?? "",
     insurance_isHiddenPrice: insurance?.hidesPrice ? 1 : 0,
@@ -270,6 +281,6 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
 };
 
 export const checkInInfo = (one: Appointment) => ({
-  code: `A${Number(one.resid) % 100}`,
+  code: `A${Number(localId(one.resid)) % 100}`,
   description: "Please take a seat. We call this number when the doctor is ready.",
 });

@@ -1,3 +1,4 @@
+import { clinicAt, isPortal } from "../demo/members.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { WallSeconds } from "../kernel/time.ts";
 
@@ -23,6 +24,7 @@ export const payment = {
 } as const;
 
 export interface Appointment {
+  /** At a portal it names the clinic as well: "7003@clinic_verona". */
   resid: string;
   userid: string;
   activityid: string;
@@ -63,34 +65,45 @@ export interface Appointment {
   documents: { downloadid: string; filename: string; type: string; content: string; custom_field: string }[];
 }
 
+/** Its number in the clinic that it belongs to. */
+export const localId = (resid: string): string => resid.split("@")[0] ?? "";
+
+/** Only a portal asks for the clinic, which has the number from itself alone. */
+export const isOfClinic = (clinic: Clinic, { resid }: Appointment, name: string): boolean =>
+  !isPortal(clinic) || resid === `${localId(resid)}@${name}`;
+
+/** `resid` is its number alone. */
 export const newAppointment = (
   clinic: Clinic,
   fields: Pick<Appointment, "userid" | "activityid" | "resourceid" | "areaid" | "start" | "end"> & Partial<Appointment>,
-): Appointment => ({
-  resid: clinic.newId(),
-  insuranceid: "1",
-  is_pending: pending.approved,
-  payment_status: null,
-  payment_method: "",
-  payment_mode: 0,
-  created: clinic.unix(),
-  creatorid: fields.userid,
-  legacyid: "",
-  reserved_legacyid: "",
-  checked_in: "",
-  checked_out: "",
-  deferred_cancel_enabled: 0,
-  bundle_setid: "",
-  couponid: "",
-  waiting_list: "",
-  replaceable_resid: "",
-  meeting_status: 0,
-  summary: "",
-  cancel_reason: "",
-  answers: {},
-  documents: [],
-  ...fields,
-});
+): Appointment => {
+  const one: Appointment = {
+    resid: clinic.newId(),
+    insuranceid: "1",
+    is_pending: pending.approved,
+    payment_status: null,
+    payment_method: "",
+    payment_mode: 0,
+    created: clinic.unix(),
+    creatorid: fields.userid,
+    legacyid: "",
+    reserved_legacyid: "",
+    checked_in: "",
+    checked_out: "",
+    deferred_cancel_enabled: 0,
+    bundle_setid: "",
+    couponid: "",
+    waiting_list: "",
+    replaceable_resid: "",
+    meeting_status: 0,
+    summary: "",
+    cancel_reason: "",
+    answers: {},
+    documents: [],
+    ...fields,
+  };
+  return isPortal(clinic) ? { ...one, resid: `${one.resid}@${clinicAt(clinic, one.areaid)}` } : one;
+};
 
 /** Ids of the clinic's own system, which counts by itself: each is another appointment's `resid`. */
 export const firstReserved = "7003";

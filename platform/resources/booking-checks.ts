@@ -1,6 +1,7 @@
 import type { Activity } from "../demo/activities.ts";
 import type { Insurance } from "../demo/insurances.ts";
 import { inItalian } from "../demo/italian.ts";
+import { clinicAt } from "../demo/members.ts";
 import { mayUseBackOffice, type Person } from "../demo/people.ts";
 import { refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -31,8 +32,9 @@ const onlineLimit = 3;
 const record = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** A setting of booking forms, which a place may have of its own. */
-const formSetting = ({ settings, dbName }: Clinic, areaid: string, name: string): Fields => {
-  const ofPlace = record(record(record(settings.areasConfigurations)[dbName])[areaid])[name];
+const formSetting = (clinic: Clinic, areaid: string, name: string): Fields => {
+  const { settings } = clinic;
+  const ofPlace = record(record(record(settings.areasConfigurations)[clinicAt(clinic, areaid)])[areaid])[name];
   return record(ofPlace ?? settings[name]);
 };
 

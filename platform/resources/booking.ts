@@ -1,6 +1,7 @@
 import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
 import { type Insurance, selfPayer } from "../demo/insurances.ts";
+import { clinicAt, isPortal, portalNumber } from "../demo/members.ts";
 import { fullName, mayManage, mayUseBackOffice, people } from "../demo/people.ts";
 import { mistake, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -19,7 +20,7 @@ import { lapses } from "./unpaid.ts";
 
 /** Fields of a slot and what a booking adds to them; the slot is found again by place, doctor, service and time. */
 export const bookingFields =
-  "id userid client_availabilityid searchid providerSessionId start_date end_date startTime endTime start_datetime_timestamp end_datetime_timestamp start_date_timestamp start_date_year start_date_day_week start_date_day_abbr_week start_date_month start_date_month_abbr start_date_num_week activityid activityTitle activity_web_title typologyid typologyTitle activityPrice activityPriceInfo description preparation resourceid resourceName machid resource_is_machine resource_face_img_link resource_cv_link resources_langs resources_avg_review resources_privacy_review resource_score notice operator_notices areaid areaTitle webTitle resourceid_areaid address city cp province region country area_face_img_link distance member_name memberid insuranceid insurance_title insuranceTitle insurance_isHiddenResource typologies_isHiddenResource insurance_isHiddenPrice insurance_card_auth_enabled insurance_card_auth_digit_number insurance_card_auth_image_upload insurance_prescription_code_enabled payment_required payment_method_required payment_method payment_message online_activityPrice discount discounted_type discounted_amount discounted_label surcharges coupon couponid reserved kivClientsWaitingList kivClientsWaitingListDefaultValue res_custom_policy res_custom_survey_field communication_email communication_phone insurance_card_number prescription_code prescription_priority prescription_summary prescription_doctor user_idnumber custom_0 custom_1 custom_2 custom_3 custom_4 summary privacy waiting_list payment_status is_pending isExternalPayment tags booking_requestid lead_id kiv_original_searched_insurance kiv_insurance_comparison_flow current_activityid bundle_activityid multiple_tmp_id isHiddenArea isHiddenResource";
+  "id userid client_availabilityid searchid providerSessionId start_date end_date startTime endTime start_datetime_timestamp end_datetime_timestamp start_date_timestamp start_date_year start_date_day_week start_date_day_abbr_week start_date_month start_date_month_abbr start_date_num_week activityid activityTitle activity_web_title typologyid typologyTitle activityPrice activityPriceInfo description preparation resourceid resourceName machid resource_is_machine resource_face_img_link resource_cv_link resources_langs resources_avg_review resources_privacy_review resource_score notice operator_notices areaid areaTitle webTitle resourceid_areaid address city cp province region country area_face_img_link distance member_name memberid insuranceid insurance_title insuranceTitle insurance_isHiddenResource typologies_isHiddenResource insurance_isHiddenPrice insurance_card_auth_enabled insurance_card_auth_digit_number insurance_card_auth_image_upload insurance_prescription_code_enabled payment_required payment_method_required payment_method payment_message online_activityPrice discount discounted_type discounted_amount discounted_label surcharges coupon couponid reserved kivClientsWaitingList kivClientsWaitingListDefaultValue res_custom_policy res_custom_survey_field communication_email communication_phone insurance_card_number prescription_code prescription_priority prescription_summary prescription_doctor user_idnumber custom_0 custom_1 custom_2 custom_3 custom_4 summary privacy waiting_list payment_status is_pending isExternalPayment tags booking_requestid lead_id kiv_original_searched_insurance kiv_insurance_comparison_flow current_activityid bundle_activityid multiple_tmp_id isHiddenArea isHiddenResource portal_activityid portal_activityTitle portal_typologyid portal_typologyTitle portal_insuranceid portal_insurance_title privacy_url generalPrivacyCommunicationType";
 
 const answerFields =
   "custom_0 custom_1 custom_2 custom_3 custom_4 prescription_code prescription_priority prescription_summary prescription_doctor communication_email communication_phone insurance_card_number".split(
@@ -35,7 +36,12 @@ const conflict = (code = "VELQUIN_RESERVATION_CONFLICT") =>
 /** The service and the time that a slot record stands for. */
 export const readSlot = (clinic: Clinic, data: Fields) => {
   const all = catalogue(clinic);
-  const activity = all.activities.find((one) => one.activityid === text(data.activityid));
+  const areaid = text(data.areaid);
+  if (isPortal(clinic) && text(data.member_name) !== clinicAt(clinic, areaid)) {
+    throw mistake("The slot's `member_name` has to be sent as it was listed.");
+  }
+  const activityid = portalNumber(clinic, areaid, "activities", text(data.activityid));
+  const activity = all.activities.find((one) => one.activityid === activityid);
   const doctor = all.doctors.find((one) => one.resourceid === text(data.resourceid));
   if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw conflict();
   if (activity.byRequest) throw refusal("We arrange this service with you by telephone. Please send us a request.");
@@ -44,7 +50,7 @@ export const readSlot = (clinic: Clinic, data: Fields) => {
   const start = day !== undefined && seconds !== undefined ? day + seconds : whole(data.start_datetime_timestamp);
   const time: FreeTime = {
     resourceid: doctor.resourceid,
-    areaid: text(data.areaid),
+    areaid,
     start,
     end: start + activity.duration * MINUTE,
   };
@@ -75,7 +81,7 @@ const prepare = (call: SignedInCall, data: Fields, together: boolean) => {
   if (!patient || !mayManage(person, patient)) throw refusal("Please choose whom the appointment is for.");
   const slot = readSlot(clinic, data);
   const { activity, time } = slot;
-  const insuranceid = text(data.insuranceid) || selfPayer;
+  const insuranceid = portalNumber(clinic, text(data.areaid), "insurances", text(data.insuranceid)) || selfPayer;
   const insurance = catalogue(clinic).insurances.find((one) => one.insuranceid === insuranceid);
   if (!insurance) throw refusal("We do not know this insurance.");
   const isTrusted =

@@ -1,5 +1,6 @@
 import type { Activity } from "../demo/activities.ts";
 import { type Area, catalogue, type Doctor, type Insurance } from "../demo/catalogue.ts";
+import { clinicNames, isPortal } from "../demo/members.ts";
 import { type ServiceSet, serviceSets } from "../demo/service-sets.ts";
 import { scheduleInfo } from "../demo/settings.ts";
 import { found } from "../kernel/answers.ts";
@@ -150,7 +151,10 @@ const areaRecord = (area: Area, lang: string) => ({
 });
 
 const list = (path: string, more: string, records: (call: Call) => unknown[]): Endpoint =>
-  rest("GET", path, "anyone", { accepts: `${criteriaFields} ${more}` }, (call) => found(records(call)));
+  rest("GET", path, "anyone", { accepts: `${criteriaFields} ${more}` }, (call) => {
+    const members_name = isPortal(call.clinic) ? clinicNames(call.clinic).join(",") : undefined;
+    return found(records(call), members_name ? { members_name } : {});
+  });
 
 export const catalogueLists: Endpoint[] = [
   list("activities", "include_activity_web_titles include_waiting_times", (call) => {

@@ -1,4 +1,5 @@
 import { catalogue } from "../demo/catalogue.ts";
+import { portalNumber } from "../demo/members.ts";
 import { mayManage, people } from "../demo/people.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
@@ -15,9 +16,13 @@ export const coupons: Endpoint[] = [
     { accepts: "code start_date startTime endTime resourceid activityid userid activity_price" },
     ({ clinic, data, person }) => {
       const coupon = couponWithCode(text(data.code));
-      const activity = catalogue(clinic).activities.find((one) => one.activityid === text(data.activityid));
+      const { activities, doctors } = catalogue(clinic);
       const patient = people(clinic).get(text(data.userid));
       const start = whole(data.start_date) + whole(data.startTime) * MINUTE;
+      const doctor = doctors.find((one) => one.resourceid === text(data.resourceid));
+      const [areaid = ""] = doctor?.week[new Date(start * 1000).getUTCDay()] ?? [];
+      const activityid = portalNumber(clinic, areaid, "activities", text(data.activityid));
+      const activity = activities.find((one) => one.activityid === activityid);
       const allowed = patient && mayManage(person, patient);
       if (!coupon || !activity || !allowed || !couponApplies(clinic, coupon, { activity, start, userid: patient.id })) {
         throw refusal("This code cannot be used for this appointment.");

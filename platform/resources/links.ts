@@ -5,9 +5,9 @@ import { type Endpoint, service } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { momentOf } from "../kernel/time.ts";
 import { escapeMarkup, markupPage } from "../pages/markup.ts";
-import { type Appointment, stands } from "./appointment.ts";
+import { type Appointment, isOfClinic, stands } from "./appointment.ts";
 import { checkInCode } from "./appointment-record.ts";
-import { appointments } from "./appointments-store.ts";
+import { appointments, numbered } from "./appointments-store.ts";
 import { findToken, tokenReason } from "./tokens-store.ts";
 
 const escapeCalendar = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
@@ -52,8 +52,8 @@ const codePicture = (code: string) =>
 export const links: Endpoint[] = [
   service("GET", "token.php/reservation/ics", "unchecked", { accepts: "token target_dbName" }, ({ clinic, data }) => {
     const token = findToken(clinic, text(data.token), tokenReason.calendarFile);
-    const one = token && appointments(clinic).get(token.entity_id);
-    if (!one) throw refusal("This link can no longer be used.");
+    const one = token && numbered(clinic, token.entity_id);
+    if (!one || !isOfClinic(clinic, one, text(data.target_dbName))) throw refusal("This link can no longer be used.");
     return calendarFile(clinic, [one], "appointment");
   }),
 
@@ -82,7 +82,9 @@ export const links: Endpoint[] = [
     { accepts: "checkin_code target_dbName" },
     ({ clinic, data }) => {
       const code = text(data.checkin_code);
-      const known = [...appointments(clinic).values()].some((one) => checkInCode(one) === code);
+      const known = [...appointments(clinic).values()].some(
+        (one) => checkInCode(one) === code && isOfClinic(clinic, one, text(data.target_dbName)),
+      );
       if (!known) throw refusal("There is no such check-in code.");
       return new Response(`data:image/svg+xml;base64,${Buffer.from(codePicture(code)).toString("base64")}`, {
         headers: { "content-type": "text/plain" },

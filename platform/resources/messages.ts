@@ -4,7 +4,7 @@ import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { HOUR, timeText, type WallSeconds } from "../kernel/time.ts";
 import type { Appointment } from "./appointment.ts";
 import { isActive } from "./appointment-record.ts";
-import { appointments } from "./appointments-store.ts";
+import { appointments, numbered } from "./appointments-store.ts";
 
 interface Message {
   userid: string;
@@ -22,6 +22,7 @@ const offerText = (clinic: Clinic, start: WallSeconds) =>
 
 const messages = perClinic((clinic): Message[] => {
   const now = clinic.unix();
+  const named = (id: string) => numbered(clinic, id)?.resid ?? "";
   const offers = [...appointments(clinic).values()].filter((one) => one.replaceable_resid);
   return [
     ...offers.map((one) => ({
@@ -34,21 +35,21 @@ const messages = perClinic((clinic): Message[] => {
     })),
     {
       userid: "1001",
-      reservationid: "7003",
+      reservationid: named("7003"),
       channel: "push",
       timestamp: now - 3 * HOUR,
       text: "Please confirm your appointment with Dr. Elena Marchetti.",
     },
     {
       userid: "1001",
-      reservationid: "7008",
+      reservationid: named("7008"),
       channel: "push",
       timestamp: now - 50 * HOUR,
       text: "We have received your payment. Thank you.",
     },
     {
       userid: "1001",
-      reservationid: "7004",
+      reservationid: named("7004"),
       channel: "sms",
       timestamp: now - 90 * HOUR,
       text: "Your visit is booked.",

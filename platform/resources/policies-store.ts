@@ -1,4 +1,5 @@
 import type { Insurance } from "../demo/insurances.ts";
+import type { Named } from "../demo/members.ts";
 import { type Clinic, perClinic } from "../kernel/clinic.ts";
 import { DAY, startOfDay, type WallSeconds } from "../kernel/time.ts";
 
@@ -7,6 +8,8 @@ export interface Policy {
   policy_subscriptionid: string;
   userid: string;
   insuranceid: string;
+  /** How the clinic of a portal calls the insurance, where the card was added for an appointment there. */
+  there?: Named | undefined;
   holder: string;
   number: string;
   /** Last day on which it is good; missing when it never ends. */

@@ -1,4 +1,5 @@
 import { catalogue } from "../demo/catalogue.ts";
+import { insuranceOfClinic } from "../demo/members.ts";
 import { mayManage, people } from "../demo/people.ts";
 import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -12,12 +13,12 @@ const insurerOf = (clinic: Clinic, insuranceid: string) =>
 
 const policyRecord = (clinic: Clinic, policy: Policy): Fields => {
   const insurer = insurerOf(clinic, policy.insuranceid);
-  const { policy_subscriptionid, userid, insuranceid, holder, number } = policy;
+  const { policy_subscriptionid, userid, insuranceid, there, holder, number } = policy;
   return {
     policy_subscriptionid,
     userid,
-    insuranceid,
-    insurance_title: insurer?.insurance_title ?? "",
+    insuranceid: there?.id ?? insuranceid,
+    insurance_title: there?.title ?? insurer?.insurance_title ?? "",
     holder,
     number,
     expiration: policy.expires === undefined ? "" : clinic.date(policy.expires),
@@ -71,7 +72,11 @@ export const insurancePolicies: Endpoint[] = [
     (call) => {
       const { clinic, data } = call;
       const userid = managedUser(call);
-      const [insuranceid, number] = [text(data.insuranceid), text(data.number).trim()];
+      const number = text(data.number).trim();
+      // A profile names the portal's insurance, a booking that of its clinic; the title tells which it is.
+      const named = { id: text(data.insuranceid), title: text(data.insurance_title) };
+      const known = insuranceOfClinic(clinic, named);
+      const insuranceid = known ?? named.id;
       const card = insurerOf(clinic, insuranceid)?.card;
       if (!card || !number || (card.digits && number.length !== card.digits)) {
         throw refusal("Please check insurance and card number.");
@@ -90,6 +95,7 @@ export const insurancePolicies: Endpoint[] = [
         policy_subscriptionid,
         userid,
         insuranceid,
+        there: known === undefined ? undefined : named,
         number,
         expires,
         holder: text(data.holder),

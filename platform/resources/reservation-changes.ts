@@ -1,3 +1,4 @@
+import { clinicAt, ownName } from "../demo/members.ts";
 import { mayUseBackOffice } from "../demo/people.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -89,9 +90,10 @@ const move = (call: SignedInCall, one: Appointment) => {
   if (!allowed) throw refusal("Please ask the clinic to move this appointment.");
   if (!isActive(one) || one.start <= clinic.wall()) throw refusal("This appointment can no longer be moved.");
   const slot = readSlot(clinic, {
-    activityid: one.activityid,
+    activityid: ownName(clinic, one.areaid, "activities", one.activityid).id,
     resourceid: one.resourceid,
     areaid: one.areaid,
+    member_name: clinicAt(clinic, one.areaid),
     start_date: clinic.date(one.start),
     startTime: timeText(one.start),
     ...data,

@@ -5,7 +5,7 @@ import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, texts, whole } from "../kernel/fields.ts";
 import { DAY, startOfDay } from "../kernel/time.ts";
 import { paymentFor, returnParameters } from "../providers/pay.ts";
-import type { Appointment } from "./appointment.ts";
+import { type Appointment, localId } from "./appointment.ts";
 import { appointmentRecord, appointmentSettings, canCheckIn } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 
@@ -148,6 +148,6 @@ export const reservations: Endpoint[] = [
       ...paymentFor(call, "reservations", one.resid),
     };
     // A payment reads `results`. Elsewhere the record comes in either shape, always in the same for the same one.
-    return ok(flag(call.data.from_payment) || Number(one.resid) % 2 ? { results: record } : record);
+    return ok(flag(call.data.from_payment) || Number(localId(one.resid)) % 2 ? { results: record } : record);
   }),
 ];

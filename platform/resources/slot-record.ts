@@ -1,5 +1,6 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { questionnaires } from "../demo/custom-fields.ts";
+import { clinicAt, isPortal, isUnnamed, ownName, privacyOf } from "../demo/members.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, whole } from "../kernel/fields.ts";
 import { dateNames, startOfDay, timeText, type WallSeconds } from "../kernel/time.ts";
@@ -81,6 +82,35 @@ const payer = ({ insurance }: FoundSlot) => ({
   insurance_prescription_code_enabled: insurance.prescription ? 1 : 0,
 });
 
+/** A portal's clinics answer with their own numbers and titles, beside which it writes those that it is searched by. */
+const portalFields = (clinic: Clinic, { activity, insurance, areaid }: FoundSlot, typologyTitle: string): Fields => {
+  if (!isPortal(clinic)) return {};
+  const [service, kind, payer] = [
+    ownName(clinic, areaid, "activities", activity.activityid),
+    ownName(clinic, areaid, "typologies", activity.typologyid),
+    ownName(clinic, areaid, "insurances", insurance.insuranceid),
+  ];
+  const isNamed = !isUnnamed(clinic, areaid, "activities", activity.activityid);
+  return {
+    activityid: service.id,
+    activityTitle: service.title,
+    typologyid: kind.id,
+    typologyTitle: kind.title,
+    insuranceid: payer.id,
+    insurance_title: payer.title,
+    insuranceTitle: payer.title,
+    portal_activityid: isNamed ? activity.activityid : "",
+    portal_activityTitle: isNamed ? activity.activityTitle : "",
+    portal_typologyid: isNamed ? activity.typologyid : "",
+    portal_typologyTitle: isNamed ? typologyTitle : "",
+    portal_insuranceid: insurance.insuranceid,
+    portal_insurance_title: insurance.insurance_title,
+    member_name: clinicAt(clinic, areaid),
+    memberid: `M${areaid}`,
+    ...privacyOf(clinic, areaid),
+  };
+};
+
 /** Writes slots for one answer. A week can hold thousands, so what several share is made once. */
 export const slotWriter = (clinic: Clinic, lang: string, forStaff: boolean): ((slot: FoundSlot) => Fields) => {
   const titles = new Map(catalogue(clinic).typologies.map((one) => [one.typologyid, one.typologyTitle]));
@@ -100,6 +130,7 @@ export const slotWriter = (clinic: Clinic, lang: string, forStaff: boolean): ((s
       ...doctorAndPlace(slot),
       ...payer(slot),
       ...prices(slot),
+      ...portalFields(clinic, slot, titles.get(activity.typologyid) ?? ""),
     }));
     const date = remembered(days, day, () => ({
       start_date: clinic.date(day),

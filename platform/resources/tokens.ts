@@ -4,7 +4,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { documentOwner } from "./appointment-documents.ts";
-import { appointments } from "./appointments-store.ts";
+import { appointments, numbered } from "./appointments-store.ts";
 import { findHealthDocument } from "./health-store.ts";
 import { signInAnswer } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
@@ -14,13 +14,14 @@ import { deviceFields, profileFields, storeProfile } from "./user-record.ts";
 const { calendarFile, documentContent, invoice, payReservation, payDocument, customButton, resourceCalendar } =
   tokenReason;
 
-type Owner = (clinic: Clinic, entity_id: string) => string | undefined;
+type Owner = (clinic: Clinic, entity_id: string, reason: number) => string | undefined;
 
 /** Links can be made for these; a new kind of record adds itself with the way to find whose it is. */
 const tokenEntities: Record<string, { reasons: number[]; owner: Owner }> = {
   Reservation: {
     reasons: [calendarFile, invoice, payReservation, customButton],
-    owner: (clinic, id) => appointments(clinic).get(id)?.userid,
+    owner: (clinic, id, reason) =>
+      (reason === calendarFile ? numbered(clinic, id) : appointments(clinic).get(id))?.userid,
   },
   Download: {
     reasons: [documentContent, payDocument],
@@ -42,7 +43,7 @@ export const tokens: Endpoint[] = [
     const entity_id = text(data.entity_id);
     const reason = Number(data.reason);
     const kind = tokenEntities[entity];
-    const owner = people(clinic).get(kind?.owner(clinic, entity_id) ?? "");
+    const owner = people(clinic).get(kind?.owner(clinic, entity_id, reason) ?? "");
     if (!kind?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
       throw refusal("We could not make this link for you.");
     }
