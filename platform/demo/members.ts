@@ -46,7 +46,7 @@ type Kind = "activities" | "typologies" | "insurances";
 
 /** Padova's laboratory is new to the portal, which has no names of its own for it yet. */
 export const isUnnamed = (clinic: Clinic, areaid: string, kind: Kind, id: string): boolean =>
-  kind !== "insurances" && id.startsWith("8") && memberAt(clinic, areaid) === padova;
+  isPortal(clinic) && kind !== "insurances" && id.startsWith("8") && memberAt(clinic, areaid) === padova;
 
 const listed: Record<Kind, (clinic: Clinic) => Named[]> = {
   activities: (clinic) => catalogue(clinic).activities.map((one) => ({ id: one.activityid, title: one.activityTitle })),
@@ -68,7 +68,8 @@ const internalTitle = (mark: string, title: string): string =>
 export const ownName = (clinic: Clinic, areaid: string, kind: Kind, id: string): Named => {
   const all = listed[kind](clinic);
   const known = all.find((one) => one.id === id);
-  if (!known || !isPortal(clinic) || isUnnamed(clinic, areaid, kind, id)) return known ?? { id, title: "" };
+  if (!known || isUnnamed(clinic, areaid, kind, id)) return known ?? { id, title: "" };
+  if (!isPortal(clinic)) return known;
   const { shift, mark } = memberAt(clinic, areaid);
   const numbered = all.filter((one) => !isUnnamed(clinic, areaid, kind, one.id));
   return {

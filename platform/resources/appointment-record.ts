@@ -1,6 +1,6 @@
 import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
-import { clinicNames, isPortal, ownCheckIn, ownName } from "../demo/members.ts";
+import { clinicNames, isPortal, isUnnamed, ownCheckIn, ownName } from "../demo/members.ts";
 import { birthdayText, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
@@ -178,7 +178,8 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     modified: new Date(one.created * 1000).toISOString(),
     creator_profile: people(clinic).get(one.creatorid)?.is_admin ?? 0,
 
-    activityid: one.activityid,
+    // What the portal has no name for, it cannot look for either.
+    activityid: isUnnamed(clinic, one.areaid, "activities", one.activityid) ? "" : one.activityid,
     activityTitle: activity?.activityTitle ?? "",
     activity_web_title: "",
     typologyid: activity?.typologyid ?? "",

@@ -1,5 +1,5 @@
 import type { Insurance } from "../demo/insurances.ts";
-import type { Named } from "../demo/members.ts";
+import { isPortal, type Named, ownName } from "../demo/members.ts";
 import { type Clinic, perClinic } from "../kernel/clinic.ts";
 import { DAY, startOfDay, type WallSeconds } from "../kernel/time.ts";
 
@@ -31,6 +31,7 @@ export const policies = perClinic((clinic) => {
       policy_subscriptionid: "P1",
       userid: "1001",
       insuranceid: "5",
+      there: isPortal(clinic) ? ownName(clinic, "1", "insurances", "5") : undefined,
       holder: "Anna Rinaldi",
       number: "40028831",
       expires: today + 400 * DAY,

@@ -9,6 +9,10 @@ export interface Surcharge {
   total?: Digits;
 }
 
+/** What each clinic of a portal numbers and names in its own way. */
+export type ClinicsTerm =
+  "activityid" | "activityTitle" | "typologyid" | "typologyTitle" | "insuranceid" | "insurance_title";
+
 /** One free time of a doctor or a machine at a place. Stamps hold the clinic's clock, counted as if it were UTC. */
 export interface Availability {
   id: Id;
@@ -80,6 +84,8 @@ export interface Availability {
   portal_typologyTitle?: string;
   portal_insuranceid?: Id;
   portal_insurance_title?: string;
+  /** Kept by the app: how the clinic of a portal has listed what the portal calls otherwise. */
+  atClinic?: Partial<Pick<Availability, ClinicsTerm>>;
 
   payment_required?: Digits;
   /** The clinic's own system has to have the appointment before it can be paid. */

@@ -136,6 +136,13 @@ function forSlot(state: PoliciesState, slot: Partial<Availability>): PoliciesSta
   return { ...state, availabilitySelected: slot, selected: fits ? selected : null };
 }
 
+/** One that was added for a time at a portal's clinic may name the insurance as that clinic does. */
+function inTermsOf({ atClinic, insuranceid = "", insurance_title = "" }: Partial<Availability>) {
+  const isNamedThere = (card: PolicySubscription) =>
+    sameId(card.insuranceid, atClinic?.insuranceid) && card.insurance_title === atClinic?.insurance_title;
+  return (card: PolicySubscription) => (isNamedThere(card) ? { ...card, insuranceid, insurance_title } : card);
+}
+
 const changeOfField = (action: PoliciesAction, { validation, options }: PolicyFields[PolicyFieldName]) => {
   switch (action.type) {
     case "FILL_FIELD":
@@ -164,7 +171,7 @@ function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
     case "SET_SELECTED":
       return { ...state, selected: action.state };
     case "SET_USER_POLICIES":
-      return { ...state, userPolicies: action.state };
+      return { ...state, userPolicies: action.state.map(inTermsOf(state.availabilitySelected)) };
     case "SET_INSURANCES_INNER_LOADER":
       return { ...state, innerLoader: action.state };
     case "SET_SHOW_DIALOG":

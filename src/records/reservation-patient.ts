@@ -1,3 +1,4 @@
+import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
@@ -7,6 +8,12 @@ import { secondSurname, toldApart } from "./user-fields.ts";
 /** A portal knows its patients by ids of its own. */
 export const patientOf = (KIV: Kiv, { memberid, portal_memberid }: ReservationFields) =>
   !empty(portal_memberid) && KIV.config.isPortalInstance() ? portal_memberid : memberid;
+
+/** Nor does it number insurances as its clinics do, each in its own way. */
+export const insuranceOf = (
+  KIV: Kiv,
+  { insuranceid, portal_insuranceid }: { [Name in "insuranceid" | "portal_insuranceid"]?: Id | null | undefined },
+) => (!empty(portal_insuranceid) && KIV.config.isPortalInstance() ? portal_insuranceid : insuranceid);
 
 export function getPatientCompleteName(reservation: ReservationFields): string {
   const { social_name, fname, lname, lname2, lname_2 } = reservation;

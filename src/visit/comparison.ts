@@ -7,7 +7,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { getMinPropertyValueInObjArray } from "../utilities/lists.ts";
 import { groupOf } from "./grouping/key-order.ts";
 import { firstSlot } from "./grouping/week-table.ts";
-import { type Availability, isHiddenResource, type SlotAnswer, shownTitle, slotsOf } from "./slot.ts";
+import { type Availability, isHiddenResource, type SlotAnswer, slotsOf } from "./slot.ts";
 import type { AvailabilitiesState, SearchResultSlice } from "./store/state.ts";
 
 /** What the platform says, beside the free times, of another insurance that is worth a look. */
@@ -30,9 +30,6 @@ const allSlots = ({ rawResponse }: SearchResultSlice): Availability[] => rawResp
 /** The earliest free time with the other insurance, at whatever place. */
 export const firstComparedSlot = ({ comparedAvailabilities }: AvailabilitiesState): Availability | undefined =>
   firstSlot(allSlots(comparedAvailabilities));
-
-export const insuranceTitleOf = (KIV: Kiv, slot: Availability | undefined): string =>
-  (slot && shownTitle(KIV, slot.insurance_title, slot.portal_insurance_title)) || "";
 
 export interface ComparedTimes {
   isInitDayToday: boolean;
@@ -75,7 +72,7 @@ export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): Compari
   );
   return {
     ...comparedTimes(KIV, state),
-    comparedInsuranceName: insuranceTitleOf(KIV, first),
+    comparedInsuranceName: first?.insurance_title ?? "",
     resourceSelectable: !isDoctorHidden && (!first || !isHiddenResource(KIV, first)),
     lowestPriceCompared: lowest(other),
     comparedPriceConvinient: lowest(other) < lowest(own),

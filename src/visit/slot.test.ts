@@ -2,7 +2,9 @@ import { expect, it } from "vitest";
 import {
   announcementsOf,
   availabilitiesSpecializedParse,
-  insuranceIdOf,
+  bookingFieldsOf,
+  inPortalsTerms,
+  isForService,
   isHiddenResource,
   separateSharedIds,
 } from "./slot.ts";
@@ -40,14 +42,37 @@ it.each([
   expect(isHiddenResource(KIV, slot)).toBe(isHidden);
 });
 
-it("takes a portal's own number of an insurance, and the clinic's elsewhere", () => {
-  const { KIV } = slotKiv();
-  const slot = { insuranceid: "5", portal_insuranceid: "900" };
-  KIV.config.isPortalInstance = () => true;
-  expect(insuranceIdOf(KIV, slot)).toBe("900");
-  expect(insuranceIdOf(KIV, { insuranceid: "5" })).toBeUndefined();
-  KIV.config.isPortalInstance = () => false;
-  expect(insuranceIdOf(KIV, slot)).toBe("5");
+it("shows and compares a portal's free times in its own terms, and books them in their clinic's", () => {
+  const listed = {
+    activityid: "45",
+    activityTitle: "VR VIS",
+    typologyid: "3",
+    typologyTitle: "VR",
+    insuranceid: "5",
+    insurance_title: "VR INS",
+    portal_activityid: "201",
+    portal_activityTitle: "Visit",
+    // The portal may know no name for it, and says who pays all the same.
+    portal_typologyid: "",
+    portal_insuranceid: "900",
+  };
+  const { KIV } = slotKiv({ isPortal: 1 });
+  const slot = slotAt("2026-03-02 09:00", listed);
+  availabilitiesSpecializedParse(KIV, found([slot]));
+  const here = { activityid: "201", activityTitle: "Visit", typologyid: "3", typologyTitle: "VR", insuranceid: "900" };
+  expect(slot).toMatchObject({ ...here, insurance_title: undefined });
+  const sent = bookingFieldsOf(slot);
+  expect(sent).toMatchObject(listed);
+  expect(sent).not.toHaveProperty("atClinic");
+  expect(inPortalsTerms(KIV, slot)).toEqual(slot);
+
+  for (const one of [slot, sent]) {
+    const visits = ["201", 201, "", "45"].map((activityid) => isForService(KIV, { activityid }, one));
+    expect(visits).toEqual([true, true, true, false]);
+  }
+  const elsewhere = slotKiv().KIV;
+  expect(inPortalsTerms(elsewhere, listed)).toBe(listed);
+  expect(isForService(elsewhere, { activityid: "45" }, listed)).toBe(true);
 });
 
 it.each([

@@ -2,8 +2,9 @@ import { mergerType } from "../core/config/config-search.ts";
 import type { Flag, Id, ResponseEnvelope } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { Availability } from "../records/availability.ts";
+import type { Availability, ClinicsTerm } from "../records/availability.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
+import { pickKeys } from "../utilities/record-keys.ts";
 
 export type { Availability, Surcharge } from "../records/availability.ts";
 
@@ -51,10 +52,56 @@ function madeUpId(KIV: Kiv, slot: Availability): string {
   return `${Math.floor(start.getTime() / 1000)}${slot.activityid}${slot.resourceid}${slot.areaid}`;
 }
 
-/** Gives the slots of clinics whose systems know no slot ids one that stays the same from search to search. */
+const clinicsTerms: readonly ClinicsTerm[] = [
+  "activityid",
+  "activityTitle",
+  "typologyid",
+  "typologyTitle",
+  "insuranceid",
+  "insurance_title",
+];
+
+/**
+ * A free time, or what was sent of one, in the portal's numbers and titles, as its lists and appointments have them. Each of
+ * a portal's clinics has its own, and one's number is another's for something else.
+ */
+export function inPortalsTerms<Slot extends Partial<Availability>>(KIV: Kiv, slot: Slot): Slot {
+  if (!KIV.config.isPortalInstance()) return slot;
+  return {
+    ...slot,
+    activityid: slot.portal_activityid || slot.activityid,
+    activityTitle: slot.portal_activityTitle || slot.activityTitle,
+    typologyid: slot.portal_typologyid || slot.typologyid,
+    typologyTitle: slot.portal_typologyTitle || slot.typologyTitle,
+    insuranceid: slot.portal_insuranceid,
+    insurance_title: slot.portal_insurance_title,
+    atClinic: slot.atClinic ?? pickKeys(slot, clinicsTerms),
+  };
+}
+
+/** As its clinic has listed it. */
+export const asListed = <Slot extends Partial<Availability>>({ atClinic, ...slot }: Slot) => ({ ...slot, ...atClinic });
+
+/**
+ * Gives the slots of clinics whose systems know no slot ids one that stays the same from search to search. Those of a
+ * portal's clinics speak its language from here on.
+ */
 export function availabilitiesSpecializedParse<Answer extends SlotAnswer>(KIV: Kiv, answer: Answer): Answer {
   for (const slot of slotsOf(answer)) if (realEmpty(slot.id)) slot.id = madeUpId(KIV, slot);
+  for (const slot of [...slotsOf(answer), ...solutionsOf(answer).flatMap(slotsIn)]) {
+    Object.assign(slot, inPortalsTerms(KIV, slot));
+  }
   return answer;
+}
+
+/** Whether an appointment is for the service of this time; a portal does not know every service of its clinics. */
+export function isForService(
+  KIV: Kiv,
+  { activityid }: { activityid?: Id | null | undefined },
+  slot: Partial<Availability>,
+): boolean {
+  const wanted = inPortalsTerms(KIV, slot).activityid;
+  return empty(activityid) || empty(wanted) || String(activityid) === String(wanted);
 }
 
 /**
@@ -113,14 +160,6 @@ export function rowKeyFor(KIV: Kiv, slot: Partial<Availability>): keyof Availabi
   return KIV.config.getAvailabilitiesGroupByKey(rows) as keyof Availability;
 }
 
-/** What a service is called here: on a portal the portal's own names win. */
-export const shownTitle = (KIV: Kiv, own?: string, portal?: string): string | undefined =>
-  (KIV.config.isPortalInstance() && portal) || own;
-
-/** A portal's centres number their insurances each in their own way, so that only the portal's number says which it is. */
-export const insuranceIdOf = (KIV: Kiv, slot: { [Name in "insuranceid" | "portal_insuranceid"]?: Id | null }) =>
-  (KIV.config.isPortalInstance() ? slot.portal_insuranceid : slot.insuranceid) ?? undefined;
-
 interface Announced {
   operator_notices?: Partial<Record<"activity" | "resource", { description?: string | null }[] | null>> | null;
   description?: string | null;
@@ -146,4 +185,4 @@ const notBooked = new Set(
 
 /** What a booking says of its slot: the platform finds it again by time, doctor, place and service. */
 export const bookingFieldsOf = (slot: Availability): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(slot).filter(([name]) => !notBooked.has(name)));
+  Object.fromEntries(Object.entries(asListed(slot)).filter(([name]) => !notBooked.has(name)));

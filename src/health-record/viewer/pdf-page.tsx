@@ -1,14 +1,5 @@
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
-import {
-  type CSSProperties,
-  memo,
-  type RefObject,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from "react";
+import { memo, type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { t } from "../../phrases/translator.ts";
 import type { TextLayer } from "./open-pdf.ts";
 import { type Area, PagePicture } from "./page-picture.ts";
@@ -137,9 +128,9 @@ export const PdfPage = memo(function PdfPage({
   const scale = Math.min(room / size.width, mostScale);
   const style = {
     "--total-scale-factor": `calc(var(--zoom) * ${scale})`,
-    "--page-width": `${size.width * scale}px`,
-    "--page-shape": size.width / size.height,
-  } as CSSProperties;
+    width: `calc(var(--zoom) * ${size.width * scale}px)`,
+    height: `calc(var(--zoom) * ${size.height * scale}px)`,
+  };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a page is no group of form fields
     <div

@@ -12,7 +12,7 @@ import { aboutVisit } from "../../records/about-visit.ts";
 import { noteOpenVisit } from "../../records/open-visits.ts";
 import { deadlineOf, deadlineToBook } from "../../records/payment-deadline.ts";
 import { notePrescribed } from "../../records/prescribed.ts";
-import { namingPatient, patientOf } from "../../records/reservation-patient.ts";
+import { insuranceOf, namingPatient, patientOf } from "../../records/reservation-patient.ts";
 import { onlinePrice } from "../../records/reservation-price.ts";
 import { isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
 import { toldApart } from "../../records/user-fields.ts";
@@ -21,7 +21,7 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { lateRequestsArrive } from "../../utilities/pending.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
-import { type Availability, insuranceIdOf } from "../../visit/slot.ts";
+import { type Availability, asListed } from "../../visit/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader } from "../../visit/store/index.ts";
 import { isForAccountOwner } from "../../visit/visit.ts";
 import { addReservationCallback } from "./booking-callback.ts";
@@ -98,9 +98,8 @@ export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booki
 function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
   if (!isForAccountOwner(KIV, request.userid)) return;
   const { config } = KIV;
-  const insurance = insuranceIdOf(KIV, request);
   if (config.isSettingOn("preSelectLastBookedInsurance")) {
-    KIV.updateLoggedUserData({ preSelectLastBookedInsurance: (insurance ?? "") as Id });
+    KIV.updateLoggedUserData({ preSelectLastBookedInsurance: (insuranceOf(KIV, request) ?? "") as Id });
   }
   if (config.isSettingOn("kivPrefilterFavoriteLocation")) {
     const { areaid, region, province } = request as Partial<Availability>;
@@ -268,7 +267,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const toConfirm = found.find((one) => one && isReservationToApprove(one));
   runEach(KIV, [
     tellEmbeddingPage,
-    () => trackBookingTitles(slots, true),
+    () => trackBookingTitles(slots.map(asListed), true),
     () => tellWorkingList(KIV),
     () => KIV.trigger("search:multiple:reservationsInserted"),
   ]);

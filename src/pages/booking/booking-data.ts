@@ -26,17 +26,10 @@ export const makeBookingField = <Value>(data: Value, field: Partial<BookingField
 });
 
 /** Names the slots of one booking: by their service, and apart where two ids run together to the same text. */
-export function withClientIds(
-  KIV: Kiv,
-  slots: readonly Availability[],
-): (Availability & { client_availabilityid: string })[] {
-  const isPortal = KIV.config.isPortalInstance();
+export function withClientIds(slots: readonly Availability[]): (Availability & { client_availabilityid: string })[] {
   const taken = new Set<string>();
   return slots.map((slot) => {
-    const { typologyid = "", activityid, portal_typologyid, portal_activityid } = slot;
-    const typology = isPortal && !empty(portal_typologyid) ? portal_typologyid : typologyid;
-    const activity = isPortal && !empty(portal_activityid) ? portal_activityid : activityid;
-    const name = `${typology}${activity}`;
+    const name = `${slot.typologyid ?? ""}${slot.activityid}`;
     let client_availabilityid = name;
     for (let copy = 2; taken.has(client_availabilityid); copy += 1) client_availabilityid = `${name}_${copy}`;
     taken.add(client_availabilityid);

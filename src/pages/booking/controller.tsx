@@ -137,7 +137,7 @@ async function prepareForm(
   isShown: () => boolean,
 ): Promise<void> {
   const { id, isMultiple, querystring_obj } = options;
-  const slots = withClientIds(KIV, found);
+  const slots = withClientIds(found);
   const patient = await patientToBookFor(KIV, querystring_obj, slots);
   const prescribed = await patientPrescribedTo(KIV, slots, patient);
   if (!isShown()) return;

@@ -7,6 +7,7 @@ import { isReservationActive } from "../../records/reservation-status.ts";
 import { isSameStart } from "../../utilities/clock.ts";
 import { inOneWindow } from "../../utilities/one-window.ts";
 import { pause } from "../../utilities/pending.ts";
+import { isForService } from "../../visit/slot.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
 import { isSentBefore, noteTold, patientOfSent, type SentBooking } from "./kept-booking.ts";
 import { type BookedReservation, findReservations, type ReservationRequest } from "./requests.ts";
@@ -16,7 +17,8 @@ const isBookedAs = (KIV: Kiv, request: ReservationRequest, found: BookedReservat
   isReservationActive(found) &&
   isSameStart(found, request) &&
   String(patientOf(KIV, found)) === String(request.userid) &&
-  (["activityid", "resourceid"] as const).every((name) => String(found[name]) === String(request[name]));
+  String(found.resourceid) === String(request.resourceid) &&
+  isForService(KIV, found, request);
 
 /** Files do not outlast a reload of the page. */
 export const foundText = (visits: object, areFilesLost: boolean | undefined): string =>

@@ -15,16 +15,11 @@ import { findFailures } from "./validation.ts";
 
 const operator = { isAdminLoggedIn: () => true, isOperatorNotResourceLoggedIn: () => true };
 const build = (KIV: Kiv, ...slots: ReturnType<typeof slot>[]) =>
-  buildBookingData(KIV, "5", withClientIds(KIV, slots), slots.length > 1);
+  buildBookingData(KIV, "5", withClientIds(slots), slots.length > 1);
 
 it("tells the slots of a booking apart", () => {
-  const ids = (KIV: Kiv, ...slots: ReturnType<typeof slot>[]) =>
-    withClientIds(KIV, slots).map((one) => one.client_availabilityid);
-  const { KIV } = bookingKiv();
   const runTogether = [slot({ typologyid: "1", activityid: "23" }), slot({ typologyid: "12", activityid: "3" })];
-  expect(new Set(ids(KIV, ...runTogether)).size).toBe(2);
-  const portal = slot({ typologyid: "3", activityid: "45", portal_typologyid: "7", portal_activityid: "" });
-  expect(ids(bookingKiv({ isPortal: 1 }).KIV, portal)).toEqual(["745"]);
+  expect(new Set(withClientIds(runTogether).map((one) => one.client_availabilityid)).size).toBe(2);
 });
 
 describe("the form", () => {
@@ -126,7 +121,7 @@ it("sends the slot with its answers, and nothing that is only for show", () => {
   const chosen = slot({ payment_required: 2, payment_method: "paypal", coupon: 1, couponid: "c1", province: "VR" });
   const state = {
     ...store.getState(),
-    selectedAvailabilities: withClientIds(KIV, [chosen]),
+    selectedAvailabilities: withClientIds([chosen]),
     bookingMode: "PAY" as const,
     bookingData: {
       userid: "6",
@@ -197,7 +192,7 @@ it("keeps another person's card out of the booking, and the choice in the addres
 it("redeems a coupon with the slot's clock time, and leaves no trace of it when it goes", async () => {
   const app = bookingKiv();
   const store = withSlots(app, slot());
-  const chosen = withClientIds(app.KIV, [slot({ startTime: "02:30pm", endTime: "03:00pm", activityPrice: 20 })]);
+  const chosen = withClientIds([slot({ startTime: "02:30pm", endTime: "03:00pm", activityPrice: 20 })]);
   store.dispatch(setSelectedAvailabilities(chosen));
   app.replies["POST coupons/_validate"] = { result: "ERROR" };
   await store.dispatch(validateCoupon(app.KIV, "X"));

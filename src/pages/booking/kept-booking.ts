@@ -9,7 +9,7 @@ import { endRequest } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
-import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
+import { type Availability, bookingFieldsOf, inPortalsTerms } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
@@ -267,18 +267,20 @@ export const pageOfSent = (KIV: Kiv, sent: Sent): AvailabilitiesState | undefine
  * Whether all of these visits are among those of `sent`: the same service for the same person at the same time, which
  * another search, or another insurance, may name otherwise.
  */
-function isPartOf(visits: Pick<Sent, "requests">, sent: Sent): boolean {
+function isPartOf(KIV: Kiv, visits: Pick<Sent, "requests">, sent: Sent): boolean {
   const visitsOf = ({ requests }: Pick<Sent, "requests">) =>
-    Object.values(requests ?? {}).map((one) => [one.userid, one.activityid, one.start_date, one.startTime].join());
+    Object.values(requests ?? {}).map((one) =>
+      [one.userid, inPortalsTerms(KIV, one).activityid, one.start_date, one.startTime].join(),
+    );
   return visitsOf(visits).every((visit) => visitsOf(sent).includes(visit));
 }
 
 /** Whether this very visit has been sent before. */
 export const isSentBefore = (KIV: Kiv, visit: Pick<Sent, "requests">): boolean =>
-  findSent(KIV).some((sent) => isPartOf(visit, sent));
+  findSent(KIV).some((sent) => isPartOf(KIV, visit, sent));
 
 function keepSent(KIV: Kiv, sent: SentBooking, isOpen = true): void {
-  const others = allSent(KIV).filter((one) => nameOf(one) !== nameOf(sent) && !isPartOf(one, sent));
+  const others = allSent(KIV).filter((one) => nameOf(one) !== nameOf(sent) && !isPartOf(KIV, one, sent));
   KIV.permanentLocalStorage.set(SENT, isOpen ? [...others, sent] : others);
 }
 

@@ -5,7 +5,7 @@ import { noteOrigin } from "../../shell/list-place.ts";
 import { routeWith } from "../../utilities/query.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
 import { areaStatesOf, isSearchFailure } from "../../visit/search-answers.ts";
-import { type Availability, insuranceIdOf, slotsIn, slotsOf, solutionsOf } from "../../visit/slot.ts";
+import { type Availability, slotsIn, slotsOf, solutionsOf } from "../../visit/slot.ts";
 import { type AvailabilitiesStore, keepTime, searchBeside } from "../../visit/store/index.ts";
 import { readVisit } from "../../visit/visit.ts";
 import type { SummaryOptions } from "./controller.tsx";
@@ -28,7 +28,7 @@ export async function opensWithInsurance(
   const [slot] = slots;
   const { insuranceid } = withLastInsurance(KIV, querystring_obj);
   const isChosen = readVisit(KIV, "time")?.isPayerChosen;
-  if (!slot || isChosen || String(insuranceIdOf(KIV, slot)) === String(insuranceid)) return !isShown();
+  if (!slot || isChosen || String(slot.insuranceid) === String(insuranceid)) return !isShown();
   const answers = await store.dispatch(searchBeside(KIV, slot.start_date, { insuranceid }));
   if (!isShown()) return true;
   const found = [...answers.flatMap(solutionsOf), ...answers.flatMap(slotsOf)];

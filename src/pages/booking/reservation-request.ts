@@ -6,7 +6,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { writtenPhone } from "../../utilities/person-data.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
 import { noAreaRequestKey } from "../../visit/search-requests.ts";
-import { type Availability, bookingFieldsOf, insuranceIdOf } from "../../visit/slot.ts";
+import { type Availability, bookingFieldsOf } from "../../visit/slot.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
@@ -27,11 +27,11 @@ function searchedInsurance({ searchParams }: SearchResultSlice): unknown {
 }
 
 /** How the patient came to this slot when two insurances were compared. */
-function comparisonFlow(KIV: Kiv, state: AvailabilitiesState): number | undefined {
+function comparisonFlow(state: AvailabilitiesState): number | undefined {
   const [slot] = state.selectedAvailabilities;
   if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
   const compared = searchedInsurance(state.comparedAvailabilities);
-  if (String(insuranceIdOf(KIV, slot)) !== String(compared)) return 0;
+  if (String(slot.insuranceid) !== String(compared)) return 0;
   // A day chosen in the columns of both insurances leads to the same view.
   return state.currentAvailabilitiesView === COMPARED_VIEW && !state.comparedSlots.selected ? 1 : 2;
 }
@@ -85,7 +85,7 @@ export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<stri
   const common = {
     userid: bookingData.userid,
     kiv_original_searched_insurance: searchedInsurance(state.availabilities) || "",
-    kiv_insurance_comparison_flow: comparisonFlow(KIV, state),
+    kiv_insurance_comparison_flow: comparisonFlow(state),
     ...(!empty(reservation_tags) && { tags: reservation_tags }),
     ...(!empty(lead_id) && { lead_id }),
   };

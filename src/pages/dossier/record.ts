@@ -1,6 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
-import { keepBehindCode } from "../../health-record/access.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { fetchEpisodesRequest, readEpisodes, rereadEpisodes } from "../../health-record/requests.ts";
 import { t } from "../../phrases/translator.ts";
@@ -35,7 +34,7 @@ async function fetchRecord(
   if (outcome.state === "code") {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     app.state.record = undefined;
-    keepBehindCode(KIV, userid);
+    app.state.wantedRoute = KIV.getCurrentRoute();
     leadTo(KIV, routes.auth(userid));
     return undefined;
   }

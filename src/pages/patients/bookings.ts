@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { leaveTo } from "../../core/navigation/leave-page.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
+import { insuranceOf } from "../../records/reservation-patient.ts";
 import { keepListPlace } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
@@ -54,9 +55,8 @@ export async function bookAgainForPatient(
   reservation: ReservationFields,
   card: Partial<PatientCard>,
 ): Promise<void> {
-  const { typologyid, activityid, resourceid, areaid, insuranceid, portal_insuranceid } = reservation;
-  const isPortal = KIV.config.isPortalInstance();
-  const isKnown = !isPortal || !empty(activityid);
+  const { typologyid, activityid, resourceid, areaid } = reservation;
+  const isKnown = !KIV.config.isPortalInstance() || !empty(activityid);
   const answers = isKnown
     ? {
         userid,
@@ -64,7 +64,7 @@ export async function bookAgainForPatient(
         activityid,
         resourceid,
         areaid,
-        insuranceid: isPortal && !empty(portal_insuranceid) ? portal_insuranceid : insuranceid,
+        insuranceid: insuranceOf(KIV, reservation),
         ...placeFields(KIV, reservation),
         ...(KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") && planFields(card)),
       }

@@ -163,18 +163,12 @@ it("takes the header from the first slot", () => {
   const slot = slotAt("2026-03-02 09:00", {
     insuranceid: "4",
     insurance_title: "Own",
-    portal_insuranceid: "p4",
     activityTitle: "Visit",
-    portal_activityTitle: "",
     activityPrice: "20.50",
   });
   expect(buildAvailabilitiesHeader(slotKiv().KIV, [])).toEqual({});
   expect(buildAvailabilitiesHeader(slotKiv({ currencySymbol: "€" }).KIV, [slot])).toMatchObject({
     insuranceid: "4",
     activityPrice: "€\u00a020.50",
-  });
-  expect(buildAvailabilitiesHeader(slotKiv({ isPortal: 1 }).KIV, [slot])).toMatchObject({
-    insuranceid: "p4",
-    activityTitle: "Visit",
   });
 });

@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { markPage } from "../../core/navigation/page-address.ts";
 import { t } from "../../phrases/translator.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
-import { type ComparedGroup, comparedTimes, groupForComparison, insuranceTitleOf } from "../comparison.ts";
+import { type ComparedGroup, comparedTimes, groupForComparison } from "../comparison.ts";
 import { firstSlot } from "../grouping/week-table.ts";
 import { isSearchFailure } from "../search-answers.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
@@ -79,8 +79,8 @@ export const initComparedSlot =
     const [ownSlots, otherSlots] = [own, other].map(({ rawResponse }) => rawResponse.flatMap(slotsOf));
     const header = {
       ...comparedTimes(KIV, state),
-      currentInsuranceName: insuranceTitleOf(KIV, ownSlots?.[0]) || String(state.querystring.insurance_title ?? ""),
-      comparedInsuranceName: insuranceTitleOf(KIV, otherSlots?.[0]),
+      currentInsuranceName: ownSlots?.[0]?.insurance_title || String(state.querystring.insurance_title ?? ""),
+      comparedInsuranceName: otherSlots?.[0]?.insurance_title ?? "",
     };
     dispatch(changeComparedSlots({ currentData: [], comparedData: [], header, isFetching: true }));
     const [current, compared] = await Promise.all([firstGroups(KIV, own), firstGroups(KIV, other)]);

@@ -9,17 +9,11 @@ import { updateReservation } from "../../records/reservation-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { type MovedAnswer, move, movedVisit } from "../move.ts";
-import { type Availability, bookingFieldsOf, SLOT_IS_GONE } from "../slot.ts";
+import { type Availability, bookingFieldsOf, isForService, SLOT_IS_GONE } from "../slot.ts";
 import { changeRescheduling } from "./fields.ts";
 import type { StoreAction } from "./hooks.ts";
 import { leaveMove, recallMoved } from "./recall-moved.ts";
 import { searchAgain } from "./searching.ts";
-
-/** A portal's centres number their services each in their own way. */
-const isOtherService = ({ activityid }: ReservationFields, slot: Partial<Availability>): boolean =>
-  !empty(activityid) &&
-  !empty(slot.activityid) &&
-  ![slot.activityid, slot.portal_activityid].map(String).includes(String(activityid));
 
 /** Moves the appointment to the chosen slot. */
 export const confirmUpdate =
@@ -27,7 +21,7 @@ export const confirmUpdate =
   async (dispatch, getState) => {
     const { prevReservation, nextReservation, loading } = getState().rescheduling;
     if (loading || !prevReservation.resid) return;
-    if (isOtherService(prevReservation, nextReservation)) {
+    if (!isForService(KIV, prevReservation, nextReservation)) {
       dispatch(changeRescheduling({ confirmDialog: false }));
       KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Move Other Service") });
       return;

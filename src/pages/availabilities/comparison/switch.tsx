@@ -4,7 +4,7 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { StateCard, WayBack } from "../../../shell/components/index.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { firstComparedSlot, insuranceTitleOf } from "../../../visit/comparison.ts";
+import { firstComparedSlot } from "../../../visit/comparison.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import {
   backToDefaultView,
@@ -38,8 +38,7 @@ export function InsuranceComparisonSwitch() {
 
 /** Says whose free times these are, and leads back to the searched ones. */
 function BackToSearchedInsurance() {
-  const KIV = useKiv();
-  const name = useAvailabilities((state) => insuranceTitleOf(KIV, firstComparedSlot(state)));
+  const name = useAvailabilities((state) => firstComparedSlot(state)?.insurance_title);
   const goBack = useStoreAction(backToDefaultView);
   return (
     <div className="qv-comparison qv-comparison--back" role="status">
@@ -58,7 +57,7 @@ function BackToSearchedInsurance() {
 function insteadText(KIV: Kiv, slot: Availability | undefined): string {
   const { dayNum, year } = slot ? getDayParts(KIV, slot.start_date) : { dayNum: "", year: "" };
   const date = [slot?.start_date_day_week, dayNum, slot?.start_date_month, year].filter(Boolean).join(" ");
-  const values = [slot?.typologyTitle, slot?.activityTitle, insuranceTitleOf(KIV, slot), date];
+  const values = [slot?.typologyTitle, slot?.activityTitle, slot?.insurance_title, date];
   return values.reduce<string>(
     (text, value, position) => text.replace(`[KEZ${position}]`, () => (value ? `<b>${escapeMarkup(value)}</b>` : "")),
     t("Kiv No Availabilities Text Insurance Comparison Current"),

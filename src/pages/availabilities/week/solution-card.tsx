@@ -5,18 +5,12 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { groupedTitle } from "../../../utilities/comparable.ts";
-import { type Availability, isHiddenResource, type Solution, shownTitle } from "../../../visit/slot.ts";
+import { type Availability, isHiddenResource, type Solution } from "../../../visit/slot.ts";
 import { isAreaDetailsVisible, ResourceNameLink, RowAvatar } from "../details/index.ts";
 
 function longDate(KIV: Kiv, { start_date, start_date_day_abbr_week = "", start_date_month = "" }: Availability) {
   const day = humanDateToDateObj(KIV, start_date);
   return humanDateLongFormat(KIV, start_date_day_abbr_week, day.getDate(), start_date_month, day.getFullYear());
-}
-
-function serviceTitle(KIV: Kiv, slot: Availability): string {
-  const typology = shownTitle(KIV, slot.typologyTitle, slot.portal_typologyTitle);
-  const activity = shownTitle(KIV, slot.activityTitle, slot.portal_activityTitle);
-  return groupedTitle(typology ?? "", activity ?? "");
 }
 
 /** Several appointments that fit together, told by their first one. */
@@ -46,7 +40,7 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
           <RowAvatar {...slot} showResource={!isHiddenResource(KIV, slot)} />
           <div className="qv-solution__texts">
             <ResourceNameLink name={slot.resourceName} show={!isHiddenResource(KIV, slot)} />
-            <div>{serviceTitle(KIV, slot)}</div>
+            <div>{groupedTitle(slot.typologyTitle ?? "", slot.activityTitle ?? "")}</div>
           </div>
           <strong>{formatClockTime(KIV, slot.startTime)}</strong>
         </div>

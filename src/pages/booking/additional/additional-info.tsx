@@ -1,15 +1,12 @@
-import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { setReservationNote, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import { CustomFieldsSection } from "../custom-fields/custom-fields-section.tsx";
-import { slotTitle } from "../summary/slot-texts.ts";
 import { PrescriptionFields, prescriptionFieldNames } from "./prescription-fields.tsx";
 import { TextRowField } from "./text-row-field.tsx";
 
 /** What the clinic wants to know for each chosen slot; a patient who may only ask for an appointment writes a note. */
 export function AdditionalInfo({ untrusted = false }: { untrusted?: boolean }) {
-  const KIV = useKiv();
   const slots = useAvailabilities((state) => state.selectedAvailabilities);
   const bookingData = useAvailabilities((state) => state.bookingData);
   const asks = (["customFields", "summary", ...prescriptionFieldNames] as const).some((name) => bookingData[name]);
@@ -17,7 +14,7 @@ export function AdditionalInfo({ untrusted = false }: { untrusted?: boolean }) {
   return slots.map((slot) => (
     <section key={slot.client_availabilityid} className="qv-summary__section">
       <h2 className="qv-summary__heading" data-e2eid={`summary-additional-info-${slot.activityid}`}>
-        {t("Additional Info")} <span className="qv-summary__about">{slotTitle(KIV, slot)}</span>
+        {t("Additional Info")} <span className="qv-summary__about">{slot.activityTitle}</span>
       </h2>
       {!untrusted && (
         <>

@@ -4,6 +4,7 @@ import { checked } from "../../../core/requests/certain-answer.ts";
 import { t } from "../../../phrases/translator.ts";
 import { readClockTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { asListed } from "../../../visit/slot.ts";
 import {
   type StoreAction,
   setCouponCode,
@@ -37,7 +38,7 @@ export const validateCoupon =
       startTime: minutesOf(slot.startTime),
       endTime: minutesOf(slot.endTime),
       resourceid: slot.resourceid,
-      activityid: slot.activityid,
+      activityid: asListed(slot).activityid,
       userid: bookingData.userid,
       activity_price: slot.activityPrice,
     };

@@ -11,8 +11,7 @@ import { forgetFoundPatient } from "../../../staff/new-patient.ts";
 import { canOperatorUpdatePatient } from "../../../staff/rights.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { insuranceTitleOf } from "../../../visit/comparison.ts";
-import { insuranceIdOf } from "../../../visit/slot.ts";
+import type { Availability } from "../../../visit/slot.ts";
 import {
   type StoreAction,
   useAvailabilities,
@@ -160,12 +159,12 @@ function InsuranceNotice() {
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
   const isReplaced = !empty(readVisit(KIV, "answers")?.patient?.inPlaceOf);
   const isOpen = !useIsPayerChosen() && !empty(own) && KIV.config.isSettingOn("preSelectLastBookedInsurance");
-  const insuranceid = slot && insuranceIdOf(KIV, slot);
+  const { insuranceid, insurance_title }: Partial<Availability> = slot ?? {};
   if (!(isReplaced || isOpen) || empty(insuranceid) || String(insuranceid) === String(own)) return null;
   if (!KIV.config.isSearchWidgetEnabled("insurances")) return null;
   return (
     <UiNotice type="warning" customClass="qv-patient-notice">
-      {t("Kiv Insurance Other Patient", [insuranceTitleOf(KIV, slot)])}
+      {t("Kiv Insurance Other Patient", [insurance_title])}
     </UiNotice>
   );
 }

@@ -1,8 +1,6 @@
 import { useEffect, useState } from "react";
 import { UiNotice, useKiv } from "../../../kit/index.ts";
-import { insuranceTitleOf } from "../../../visit/comparison.ts";
 import type { ChosenPayer } from "../../../visit/payer-doubt.ts";
-import { insuranceIdOf } from "../../../visit/slot.ts";
 import { type BookableUser, isPayerChosen, useAvailabilities } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { isPaidByPrescription } from "../rules.ts";
@@ -49,6 +47,6 @@ export function TimePayerNotice() {
   );
   const isPrescribed = useAvailabilities((state) => isPaidByPrescription(KIV, state));
   if (!slot || isPrescribed) return null;
-  const payer = { insuranceid: insuranceIdOf(KIV, slot), title: insuranceTitleOf(KIV, slot), isChosen };
+  const payer = { insuranceid: slot.insuranceid, title: slot.insurance_title ?? "", isChosen };
   return <PayerNotice person={person} {...payer} />;
 }

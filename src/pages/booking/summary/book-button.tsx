@@ -14,7 +14,6 @@ import { BOOKED_PATIENT, BookedPatient } from "../patient/index.ts";
 import { isCardMissing, isPrepaymentDue, isPriceVisible, prepaymentOf, priceInMode } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
 import { BOOKED_VISIT } from "./info.tsx";
-import { slotTitle } from "./slot-texts.ts";
 
 /** Whoever comes here by keyboard has heard nothing of the visit that the page shows. */
 const WHAT_IS_BOOKED = `${BOOKED_PATIENT} ${BOOKED_VISIT}`;
@@ -76,7 +75,7 @@ function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
 function prepaymentDescription(KIV: Kiv, due: Availability[], isMultiple: boolean): string {
   const deadline = deadlineToBook(KIV, due);
   if (isMultiple) {
-    const bills = due.map((one) => `${slotTitle(KIV, one)} (${showCents(KIV, priceInMode(one, "PAY"))})`);
+    const bills = due.map((one) => `${one.activityTitle} (${showCents(KIV, priceInMode(one, "PAY"))})`);
     const told = t("Kiv Prepayment Of Several", [bills.join(", ")]);
     return deadline === undefined ? told : `${told} ${t("Kiosk Payment Deadline", [deadline])}`;
   }

@@ -15,11 +15,11 @@ import {
 import { t } from "../../../phrases/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type Availability, insuranceIdOf, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
+import { type Availability, isHiddenArea, isHiddenResource } from "../../../visit/slot.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { cashPrice, isPriceVisible, prepaymentOf, priceInMode, totalPrice } from "../rules.ts";
-import { activityLine, addressLine, insuranceTitle, typologyTitle } from "./slot-texts.ts";
+import { activityLine, addressLine } from "./slot-texts.ts";
 
 const hidesResource = (KIV: Kiv, slot: Availability) => empty(slot.resourceid) || isHiddenResource(KIV, slot);
 
@@ -51,7 +51,7 @@ function SummaryAvatar({ slot }: { slot: Availability }) {
     <UiAvatarText
       imgSrc={slot.resource_face_img_link || `${images}/doctor-avatar-default.svg`}
       title={slot.resourceName}
-      text={typologyTitle(KIV, slot)}
+      text={slot.typologyTitle}
     />
   );
 }
@@ -66,7 +66,6 @@ export function SummaryInfo() {
   const conflicts = useAvailabilities((state) => state.conflictingSlots);
   const [slot] = slots;
   if (!slot) return null;
-  const insuranceid = insuranceIdOf(KIV, slot);
   // Who signs in on the way may go on in another language than the free times had.
   const when = formatAppointmentTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
   return (
@@ -82,7 +81,7 @@ export function SummaryInfo() {
           {isMultiple && (
             <Line icon="ClipboardLight" e2eid={`summary-multiple-info-${one.activityid}`}>
               <strong>
-                {formatClockTime(KIV, one.startTime)} - {activityLine(KIV, one, hidesResource(KIV, one))}
+                {formatClockTime(KIV, one.startTime)} - {activityLine(one, hidesResource(KIV, one))}
               </strong>
             </Line>
           )}
@@ -91,7 +90,7 @@ export function SummaryInfo() {
       {isMultiple && <UiDivider />}
       {!isMultiple && (
         <Line icon="ClipboardLight">
-          <strong>{activityLine(KIV, slot, hidesResource(KIV, slot))}</strong>
+          <strong>{activityLine(slot, hidesResource(KIV, slot))}</strong>
         </Line>
       )}
       <Line icon="CalendarLight">
@@ -109,9 +108,9 @@ export function SummaryInfo() {
           {!empty(slot.address) && <div className="qv-summary__about">{addressLine(slot)}</div>}
         </Line>
       )}
-      {KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle(KIV, slot)) && (
-        <Line icon="ShieldLight" e2eid={`summary-insuranceid-${insuranceid}`}>
-          <div>{insuranceTitle(KIV, slot)}</div>
+      {KIV.config.isSearchWidgetEnabled("insurances") && !empty(slot.insurance_title) && (
+        <Line icon="ShieldLight" e2eid={`summary-insuranceid-${slot.insuranceid}`}>
+          <div>{slot.insurance_title}</div>
           {readVisit(KIV, "time")?.isPayerFilledIn && (
             <div className="qv-summary__about">{t("Kiv Insurance Filled In")}</div>
           )}

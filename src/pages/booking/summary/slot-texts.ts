@@ -1,21 +1,11 @@
-import type { Kiv } from "../../../core/kiv.ts";
 import { groupedTitle } from "../../../utilities/comparable.ts";
-import { type Availability, shownTitle } from "../../../visit/slot.ts";
+import type { Availability } from "../../../visit/slot.ts";
 
 /** How the summary names the slots that are being booked. */
 
-const named = (KIV: Kiv, own: string | undefined, portal: string | undefined): string =>
-  shownTitle(KIV, own, portal) ?? "";
-
-export const slotTitle = (KIV: Kiv, slot: Availability) => named(KIV, slot.activityTitle, slot.portal_activityTitle);
-export const typologyTitle = (KIV: Kiv, slot: Availability) =>
-  named(KIV, slot.typologyTitle, slot.portal_typologyTitle);
-export const insuranceTitle = (KIV: Kiv, slot: Availability) =>
-  named(KIV, slot.insurance_title, slot.portal_insurance_title);
-
 /** The kind of service stands beside the doctor's name; where no doctor is named, it stands here. */
-export function activityLine(KIV: Kiv, slot: Availability, isResourceHidden: boolean): string {
-  const [group, title] = [isResourceHidden ? typologyTitle(KIV, slot) : "", slotTitle(KIV, slot)];
+export function activityLine({ typologyTitle, activityTitle: title = "" }: Availability, isResourceHidden: boolean) {
+  const group = (isResourceHidden && typologyTitle) || "";
   return group && title ? groupedTitle(group, title) : group || title;
 }
 

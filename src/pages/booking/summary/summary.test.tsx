@@ -20,7 +20,7 @@ async function open(chosen: Availability[], settings: Settings = {}, members: Me
   const harness = bookingKiv(settings, { ...trusted, ...members });
   const { KIV } = harness;
   const store = withSlots(harness, ...chosen);
-  const slots = withClientIds(KIV, chosen);
+  const slots = withClientIds(chosen);
   store.dispatch(setSelectedAvailabilities(slots));
   store.dispatch(setBookingData(buildBookingData(KIV, "5", slots, false)));
   store.dispatch(setBookingMode("PAY"));

@@ -1,21 +1,27 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { asListed } from "../../../visit/slot.ts";
 import { type AvailabilitiesState, type StoreAction, setLoader, useStoreAction } from "../../../visit/store/index.ts";
 import { sendWishes, slotWish } from "./wishes.ts";
 
 const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
   selectedAvailabilities.map((slot) => ({
-    activityTitle: slot.activityTitle,
+    activityTitle: asListed(slot).activityTitle,
     ...slotWish(slot, bookingData.summary?.[slot.client_availabilityid ?? ""]?.data),
   }));
 
 const requestSlots =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const { bookingData } = getState();
+    const { bookingData, selectedAvailabilities } = getState();
     dispatch(setLoader(true));
-    const isSent = await sendWishes(KIV, slotWishes(getState()), bookingData.userid ?? undefined);
+    const isSent = await sendWishes(
+      KIV,
+      selectedAvailabilities,
+      slotWishes(getState()),
+      bookingData.userid ?? undefined,
+    );
     if (!isSent) dispatch(setLoader(false));
   };
 

@@ -100,7 +100,7 @@ export async function showUntrustedRequest(KIV: Kiv, options: SummaryOptions): P
     isSending = true;
     KIV.TM.blockLoading();
     const wishes = slots.map((slot, position) => slotWish(slot, notes[position]));
-    isSending = await sendWishes(KIV, wishes);
+    isSending = await sendWishes(KIV, slots, wishes);
     KIV.TM.unblockLoading();
   });
   KIV.mainRegion.show(view, "never ages");

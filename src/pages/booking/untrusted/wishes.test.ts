@@ -10,7 +10,8 @@ test("what is said of a wish stays when the same service is asked for at another
   const { KIV, alerts, replies } = bookingKiv();
   replies["POST users/_untrustablemail"] = { result: "ERROR", msg: "No" };
   const ask = async (fields = {}) => {
-    void sendWishes(KIV, [slotWish(slot({ activityTitle: "Visit", ...fields }))]);
+    const wanted = slot({ activityTitle: "Visit", ...fields });
+    void sendWishes(KIV, [wanted], [slotWish(wanted)]);
     await settled();
     return (alerts.at(-1) as AlertOptions).matter;
   };
@@ -24,7 +25,7 @@ test("what is said of a wish stays when the same service is asked for at another
 test("the clinic reads that a wish is for a relative", async () => {
   const { KIV, sent } = bookingKiv();
   const summaries = async (requestedFor: string) => {
-    void sendWishes(KIV, [slotWish(slot(), "Mornings")], requestedFor);
+    void sendWishes(KIV, [slot()], [slotWish(slot(), "Mornings")], requestedFor);
     await settled();
     return JSON.stringify(sent.at(-1)?.data);
   };

@@ -7,7 +7,7 @@ import { clinicRequest } from "../../../records/visit-changes.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { visitedPerson } from "../../../visit/deferred/person.ts";
 import { goOnAfterRequest } from "../../../visit/deferred/sending.ts";
-import type { Availability } from "../../../visit/slot.ts";
+import { type Availability, asListed } from "../../../visit/slot.ts";
 import { sendUntrustableMail } from "../requests.ts";
 
 type SentSlot = Availability & { insuranceTitle?: string };
@@ -24,7 +24,8 @@ const sentFields = [
 ] as const;
 
 /** What the clinic reads about a slot that a patient would like to have, with the patient's note. */
-export function slotWish(slot: Availability, note = ""): Record<string, unknown> {
+export function slotWish(chosen: Availability, note = ""): Record<string, unknown> {
+  const slot = asListed(chosen);
   const full: SentSlot = { insuranceTitle: slot.insurance_title, end_date: slot.start_date, ...slot };
   return { activity_web_title: slot.activityTitle, ...pickKeys(full, sentFields), summary: note };
 }
@@ -38,10 +39,13 @@ function namingRelative(KIV: Kiv, wish: Record<string, unknown>, userid: Id | un
 /** True when the clinic has the wishes; the search then says so. Otherwise the page stays as it is. */
 export async function sendWishes(
   KIV: Kiv,
+  slots: readonly Availability[],
   wishes: readonly Record<string, unknown>[],
   requestedFor = visitedPerson(KIV) ?? KIV.getLoggedUserId(),
 ): Promise<boolean> {
-  const about = wishes.map((wish) => aboutVisit(KIV, wish)).join(", ");
+  const about = slots
+    .map((slot) => aboutVisit(KIV, pickKeys(slot, ["activityTitle", "start_date", "startTime"])))
+    .join(", ");
   const { state } = await makeChange(KIV, clinicRequest, {
     matter: `request:${requestedFor}:${about}`,
     about,

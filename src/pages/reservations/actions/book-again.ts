@@ -4,7 +4,7 @@ import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { patientOf } from "../../../records/reservation-patient.ts";
+import { insuranceOf, patientOf } from "../../../records/reservation-patient.ts";
 import {
   isReservationCancelled,
   isReservationNotDeferred,
@@ -43,18 +43,16 @@ const doctorOf = (KIV: Kiv, reservation: ReservationFields) =>
 
 /** The search with the same service, doctor and place; nothing when a portal does not know the service. */
 export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | undefined {
-  const { typologyid, activityid, areaid, portal_insuranceid, province, region } = reservation;
+  const { typologyid, activityid, areaid, province, region } = reservation;
   const resourceid = doctorOf(KIV, reservation);
-  const isPortal = KIV.config.isPortalInstance();
-  if (isPortal && empty(activityid)) return undefined;
+  if (KIV.config.isPortalInstance() && empty(activityid)) return undefined;
   const { config } = KIV;
-  const insuranceid = isPortal && !empty(portal_insuranceid) ? portal_insuranceid : reservation.insuranceid;
   const criteria = Object.entries({
     typologyid,
     activityid,
     ...(resourceid !== undefined && { resourceid }),
     areaid,
-    insuranceid,
+    insuranceid: insuranceOf(KIV, reservation),
     ...(config.isSettingOn("activateProvincesResearch") &&
       !empty(province) && { province: encodeQuery(String(province)) }),
     ...(config.isSettingOn("activateRegionsResearch") && !empty(region) && { region: encodeQuery(String(region)) }),
@@ -66,7 +64,8 @@ export async function searchAgain(KIV: Kiv, reservation: ReservationFields): Pro
   const route = searchRoute(KIV, reservation);
   if (!KIV.isFromKEZ111()) {
     const patient = patientOf(KIV, reservation);
-    const { activityid, areaid, insuranceid } = reservation;
+    const { activityid, areaid } = reservation;
+    const insuranceid = insuranceOf(KIV, reservation);
     leaveLink(KIV, { activityid, resourceid: doctorOf(KIV, reservation), areaid, insuranceid });
     const isRelatives = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
     KIV.changePage("search", route && isRelatives ? `${route}&userid=${pathSegment(patient)}` : route);

@@ -9,6 +9,7 @@ import {
   resourceNotice,
   serviceDescription,
 } from "../../../records/reservation-notices.ts";
+import { insuranceOf } from "../../../records/reservation-patient.ts";
 import { isOnSiteReservation } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { areaName } from "../appointment-texts.ts";
@@ -49,9 +50,9 @@ export const preparationText = (KIV: Kiv, reservation: ReservationFields): { tit
   text: isBlockAllowed(KIV, "reservation_preparation_button") ? preparationNotice(KIV, reservation) : "",
 });
 
-export function insuranceId(KIV: Kiv, { portal_insuranceid, insuranceid }: ReservationFields): string {
+export function insuranceId(KIV: Kiv, reservation: ReservationFields): string {
   if (KIV.isFromKEZ111() || !KIV.config.isSearchWidgetEnabled("insurances")) return "";
-  const id = KIV.config.isPortalInstance() && !empty(portal_insuranceid) ? portal_insuranceid : insuranceid;
+  const id = insuranceOf(KIV, reservation);
   return empty(id) ? "" : String(id);
 }
 

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { UiButton, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { mayStaffCancel } from "../../../../records/cancelling.ts";
+import { insuranceOf } from "../../../../records/reservation-patient.ts";
 import {
   isRemoteMeetingReservation,
   isReservationCancelled,
@@ -10,7 +11,6 @@ import {
 import { isForOthersToChange } from "../../../../staff/rights.ts";
 import { beginFromVisit } from "../../../../staff/visit-under-way.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import { insuranceIdOf } from "../../../../visit/slot.ts";
 import { startVisit } from "../../../../visit/visit.ts";
 import { useOperations, useReservation } from "../context.ts";
 import { isOwnVisit, patientId } from "../patient.ts";
@@ -133,7 +133,7 @@ function NewAppointmentButton() {
   const search = () => {
     beginFromVisit(KIV, reservation);
     // The price depends on it.
-    const insuranceid = insuranceIdOf(KIV, reservation);
+    const insuranceid = insuranceOf(KIV, reservation);
     startVisit(
       KIV,
       { userid: patientId(KIV, reservation), ...(!empty(insuranceid) && { insuranceid }) },
