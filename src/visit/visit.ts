@@ -50,8 +50,8 @@ export interface KeptForm {
   files: (string | undefined)[];
   /** What was to be booked: another time of the same service asks the same. */
   activityids: string[];
-  insuranceid?: Id;
-  places?: Partial<Pick<Availability, "areaid" | "member_name">>[];
+  insuranceid: Id | undefined;
+  places: Partial<Pick<Availability, "areaid" | "member_name">>[];
 }
 
 /**

@@ -63,54 +63,24 @@ function customFields(KIV: Kiv, slot: Availability): Record<string, BookingField
   return fields;
 }
 
-/** Another language words the clinic's choices anew, in the same order: what was chosen stays. */
-export function inThisLanguage(KIV: Kiv, data: BookingData, slots: readonly Availability[]): BookingData {
-  const customFields = { ...data.customFields };
-  for (const { client_availabilityid: id = "", areaid, member_name } of slots) {
-    const settings = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name) ?? {};
-    for (const [key, field] of Object.entries(customFields[id] ?? {})) {
-      const { choices: before } = field.options;
-      const now = choices(settings[key]?.properties ?? {});
-      if (before?.length !== now.length) continue;
-      const chosen = now[before.indexOf(String(field.data))] ?? field.data;
-      customFields[id] = { ...customFields[id], [key]: { ...field, data: chosen, options: { choices: now } } };
-    }
-  }
-  return { ...data, customFields };
-}
-
 type Policy = number | string | undefined;
 
 /** A field that the clinic shows or demands; nothing when it does neither. */
-function fieldByPolicy(KIV: Kiv, policy: Policy, data: unknown): BookingField | undefined {
+function fieldByPolicy(KIV: Kiv, policy: Policy, data: unknown, filledIn?: unknown): BookingField | undefined {
   const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
   const value = wholeNumber(policy);
   if (value !== FIELD_VISIBLE && value !== FIELD_COMPULSORY) return undefined;
-  return makeBookingField(data, { required: value === FIELD_COMPULSORY });
+  return makeBookingField(data, { required: value === FIELD_COMPULSORY, filledIn });
 }
 
 function contactFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {
   if (!canSpecifyContacts(KIV)) return {};
   const policies = getAreaConfiguration(KIV, "addReservationAdditionalFields", areaid, member_name);
-  return withOwnContacts(KIV, {
-    communication_email: fieldByPolicy(KIV, policies?.communicationEmail, undefined),
-    communication_phone: fieldByPolicy(KIV, policies?.communicationPhone, undefined),
-  });
-}
-
-/** Fills in the patient's own contacts, also where they have been corrected in the profile since; never over others. */
-export function withOwnContacts(KIV: Kiv, data: BookingData): BookingData {
-  if (KIV.isAdminLoggedIn()) return data;
-  const { email, phone } = KIV.getLoggedUserData() ?? {};
-  const filled = { ...data };
-  for (const [name, own] of [
-    ["communication_email", email],
-    ["communication_phone", phone],
-  ] as const) {
-    const field = data[name];
-    if (field && field.data === field.filledIn) filled[name] = { ...field, data: own, filledIn: own, error: null };
-  }
-  return filled;
+  const { email, phone } = (!KIV.isAdminLoggedIn() && KIV.getLoggedUserData()) || {};
+  return {
+    communication_email: fieldByPolicy(KIV, policies?.communicationEmail, email, email),
+    communication_phone: fieldByPolicy(KIV, policies?.communicationPhone, phone, phone),
+  };
 }
 
 function prescriptionFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {
@@ -125,7 +95,7 @@ function prescriptionFields(KIV: Kiv, { areaid, member_name }: Availability): Bo
 }
 
 /** The clinic may want the box ticked from the start; who unticks it has decided. */
-export function waitingListField(
+function waitingListField(
   isMultiple: boolean,
   slot: Availability | undefined,
   kept: unknown,

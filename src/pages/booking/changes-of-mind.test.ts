@@ -13,6 +13,7 @@ import {
   selectAvailability,
   setBookingData,
   setBookingMode,
+  setBookingUserId,
   setContactEmail,
   setCustomFields,
   setInsuranceCardNumber,
@@ -255,13 +256,14 @@ describe("another person", () => {
   });
 
   it("has a card and a questionnaire of their own, which are there again for whoever goes back to them", async () => {
-    const app = await opened();
-    const answers = {
-      custom_0: makeBookingField<unknown>("a", { type: 0 }),
-      custom_1: makeBookingField<unknown>(null, { type: 5 }),
-    };
-    const insurance_card_number = makeBookingField<unknown>("");
-    app.store.dispatch(setBookingData({ userid: null, insurance_card_number, customFields: { 412: answers } }));
+    const question = (type: number) => ({ enabled: 1, policy: 1, properties: { type } });
+    const app = await opened({ customsReservationConfigurations: { custom_0: question(0), custom_1: question(5) } });
+    const asked = { res_custom_policy: ["custom_0", "custom_1"], res_custom_survey_field: { custom_1: "77" } };
+    app.KIV.AvailabilitiesApp.store = undefined;
+    Object.assign(app, { store: withSlots(app, slot({ ...asked, insurance_card_auth_enabled: 1 })) });
+    await app.open();
+    app.store.dispatch(setBookingUserId(null));
+    app.store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "a" }));
     const given = ({ bookingData }: AvailabilitiesState) => {
       const fields = bookingData.customFields?.["412"];
       return [fields?.custom_0?.data, fields?.custom_1?.data, bookingData.insurance_card_number?.data];
@@ -280,6 +282,26 @@ describe("another person", () => {
     expect(given(store.getState())).toEqual(["a", { pain: 7 }, "111"]);
     store.dispatch(selectPatient(app.KIV, "6"));
     expect(given(store.getState())).toEqual(["a", null, ""]);
+  });
+
+  it.each([
+    ["with the same insurance", "2", "111"],
+    ["with another one", "3", ""],
+  ])("whom staff choose again %s finds the card that belongs to it", async (_, insuranceid, number) => {
+    const app = await opened({}, { isAdminLoggedIn: () => true });
+    const openAt = async (id: string, paid: string) => {
+      app.KIV.AvailabilitiesApp.store = undefined;
+      const store = withSlots(app, slot({ id, insuranceid: paid, insurance_card_auth_enabled: 1 }));
+      await app.open({ activityid: "12" }, id);
+      store.dispatch(selectStaffsPatient(app.KIV, "6"));
+      return store;
+    };
+    const before = await openAt("s1", "2");
+    before.dispatch(setInsuranceCardNumber("111"));
+    before.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    before.dispatch(selectStaffsPatient(app.KIV, null));
+    const { insurance_card_number, summary } = (await openAt("s2", insuranceid)).getState().bookingData;
+    expect([insurance_card_number?.data, summary?.["412"]?.data]).toEqual([number, "Knee"]);
   });
 
   it.each([

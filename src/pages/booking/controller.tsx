@@ -143,18 +143,15 @@ async function prepareForm(
   if (!isShown()) return;
   noteRequestedFor(KIV, patient);
   const left = takeKeptBooking(KIV, id, slots, patient);
-  const kept = left?.isForOtherTime ? undefined : left;
   const requests = takeRequestsToSend(KIV, id);
   const hasFiles = left?.documents.length === left?.files.length;
   const paysLater = left?.bookingMode === "BOOK" && !slots.some(isPaymentCompulsory);
-  const mode = kept?.bookingMode ?? (paysLater ? "BOOK" : getInitialBookingMode(KIV, isMultiple, slots));
+  const mode = paysLater ? "BOOK" : getInitialBookingMode(KIV, isMultiple, slots);
   const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
-  const goesOn = requests && kept && hasFiles && !isCardMissing(KIV, booking);
+  const goesOn = requests && left && hasFiles && !isCardMissing(KIV, booking);
   // Requests that are sent without another question are for the person whom they were made for.
-  const userid = goesOn ? (kept.bookingData.userid ?? null) : patient;
-  const fresh = kept ? kept.bookingData : buildBookingData(KIV, userid, slots, isMultiple);
-  const { isAnsweredBefore, ofOthers } = left?.bookingData ?? {};
-  const bookingData = left && !kept ? { ...refilled(fresh, left.bookingData), isAnsweredBefore, ofOthers } : fresh;
+  const userid = goesOn ? (left.bookingData.userid ?? null) : patient;
+  const bookingData = refilled(buildBookingData(KIV, userid, slots, isMultiple), left?.bookingData);
   const before = left ? left.bookingData.userid : userid;
   const isOther = String(before ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid, ...prescribed }));

@@ -20,10 +20,9 @@ import {
 } from "../../visit/store/index.ts";
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
-import { inThisLanguage, withOwnContacts } from "./booking-data.ts";
 import type { ReservationRequest } from "./requests.ts";
 
-/** What the patient has filled in stays with the session while another page is open, and fits the same booking, or the same at another time. */
+/** What somebody has filled in stays with the session while another page is open, and fits any form for the same services. */
 
 /** A booking of which nobody knows yet what has become of it. */
 export interface SentBooking {
@@ -66,16 +65,12 @@ const askedFor = (slots: readonly Availability[]): Pick<KeptForm, "activityids" 
 });
 
 /** A place may ask something else under the same name, or offer other choices. */
-const questionsAt = (KIV: Kiv, places: KeptForm["places"] = []): string =>
+const questionsAt = (KIV: Kiv, places: KeptForm["places"]): string =>
   JSON.stringify(
     places.map(({ areaid, member_name }) =>
       getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name),
     ),
   );
-
-/** What somebody has agreed to at one clinic of a portal says nothing of another's terms. */
-export const withOwnConsent = ({ bookingData, places }: KeptForm, slots: readonly Availability[]): BookingData =>
-  JSON.stringify(places) === JSON.stringify(askedFor(slots).places) ? bookingData : omitKeys(bookingData, ["privacy"]);
 
 export const nameOfForm = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
   nameOfWritten(KIV, "booking", patient, askedFor(slots).activityids);
@@ -143,7 +138,7 @@ export function keepRequests(KIV: Kiv, data: Record<string, ReservationRequest>)
 
 export const proceedOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(PROCEED, true);
 
-type FoundForm = KeptForm & { documents: UploadedDocument[]; isForOtherTime: boolean };
+type FoundForm = KeptForm & { documents: UploadedDocument[] };
 
 /**
  * What was written about one person must not reach another's appointment, unless that one was just added for it. What
@@ -157,8 +152,8 @@ function isOfAnother(KIV: Kiv, kept: KeptForm, id: Id, userid: Id | null): boole
 }
 
 /**
- * The form as it was left, with those of its files that are still there; kept for one return only. Another time of the
- * same services is booked for the same person with the same answers.
+ * What was typed for the same services and the same person, as far as the same is asked for these times, with those of its
+ * files that are still there. It is kept for one return only.
  */
 export function takeKeptBooking(
   KIV: Kiv,
@@ -171,43 +166,53 @@ export function takeKeptBooking(
   forgetWritten(KIV, name);
   const kept = written?.form ?? readVisit(KIV, "form");
   changeVisit(KIV, { form: undefined });
-  const files = written?.files ?? KIV.localStorage.memory.take("bookingFiles") ?? [];
-  if (!kept || isOfAnother(KIV, kept, id, userid)) return undefined;
-  const isForOtherTime = String(kept.id) !== String(id);
-  if (isForOtherTime && String(kept.activityids) !== String(askedFor(slots).activityids)) return undefined;
-  const isAskedSame =
-    !isForOtherTime || !kept.places || questionsAt(KIV, kept.places) === questionsAt(KIV, askedFor(slots).places);
-  const agreed = isForOtherTime ? withOwnConsent(kept, slots) : kept.bookingData;
-  const answered: BookingData = isAskedSame
-    ? inThisLanguage(KIV, agreed, slots)
-    : omitKeys(agreed, ["customFields", "ofOthers"]);
-  const left = isAskedSame ? kept.files : [];
-  const isSameInsurance = String(kept.insuranceid) === String(askedFor(slots).insuranceid);
-  const unchanged = isSameInsurance ? answered : omitKeys(answered, ["insurance_card_number", "ofOthers"]);
-  const bookingData = withOwnContacts(KIV, unchanged);
-  const documents = files.filter((file) => left.includes(file.id));
-  return { ...kept, bookingData, isForOtherTime, files: left, documents };
+  const keptFiles = written?.files ?? KIV.localStorage.memory.take("bookingFiles") ?? [];
+  const { activityids, insuranceid, places } = askedFor(slots);
+  if (!kept || isOfAnother(KIV, kept, id, userid) || String(kept.activityids) !== String(activityids)) return undefined;
+  const isAskedSame = questionsAt(KIV, kept.places) === questionsAt(KIV, places);
+  const isPaidSame = String(kept.insuranceid) === String(insuranceid);
+  // What somebody has agreed to at one clinic of a portal says nothing of another's terms.
+  const isSamePlace = JSON.stringify(kept.places) === JSON.stringify(places);
+  const bookingData = omitKeys(kept.bookingData, [
+    ...(isAskedSame ? [] : (["customFields", "ofOthers"] as const)),
+    ...(isPaidSame ? [] : (["insurance_card_number", "ofOthers"] as const)),
+    ...(isSamePlace ? [] : (["privacy"] as const)),
+  ]);
+  const files = isAskedSame ? kept.files : [];
+  return { ...kept, bookingData, files, documents: keptFiles.filter((file) => files.includes(file.id)) };
 }
 
 const isField = (field: unknown): field is BookingField =>
   typeof field === "object" && field !== null && "data" in field;
 
-/** The questions of `fresh` with what was answered to the same ones before. */
-export function refilled<Fields extends object>(fresh: Fields, before: object = {}): Fields {
+/** Another language words the clinic's choices anew, in the same order: what was chosen stays. */
+function answerIn({ options: { choices = [] } }: BookingField, { data, options }: BookingField): unknown {
+  return choices[options.choices?.indexOf(String(data)) ?? -1] ?? data;
+}
+
+/** A question with the answer that it had before. What the app has taken from the profile is taken from there again. */
+function answered(field: BookingField, before: BookingField): BookingField {
+  // A file belongs to its field by the field's id.
+  const { data, filledIn, filledBy, id } = before;
+  const isOfProfile = data === filledIn && !filledBy;
+  return { ...field, id, ...(!isOfProfile && { data: answerIn(field, before), filledIn, filledBy }) };
+}
+
+function refilledFields<Fields extends object>(fresh: Fields, before: object): Fields {
   const entries = Object.entries(fresh).map(([name, field]) => {
     const earlier: unknown = Reflect.get(before, name);
-    if (typeof earlier !== "object" || earlier === null || typeof field !== "object" || field === null) {
-      return [name, field];
-    }
-    if (!isField(field)) return [name, refilled(field, earlier)];
-    // A file belongs to its field by the field's id.
-    return [
-      name,
-      isField(earlier) ? { ...field, ...pickKeys(earlier, ["data", "filledIn", "filledBy", "id"]) } : field,
-    ];
+    if (isField(field)) return [name, isField(earlier) ? answered(field, earlier) : field];
+    const isGroup = [field, earlier].every((one) => typeof one === "object" && one !== null);
+    return [name, isGroup ? refilledFields(field, earlier as object) : field];
   });
   return Object.fromEntries(entries) as Fields;
 }
+
+/** The questions of `fresh` with what was answered to the same ones before. */
+export const refilled = (fresh: BookingData, before: BookingData = {}): BookingData => ({
+  ...refilledFields(fresh, before),
+  ...pickKeys(before, ["isAnsweredBefore", "ofOthers"]),
+});
 
 /** The requests to send now; whatever was kept for another booking, or not to be sent, is forgotten. */
 export function takeRequestsToSend(KIV: Kiv, id: Id): Record<string, ReservationRequest> | undefined {

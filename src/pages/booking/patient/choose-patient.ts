@@ -6,12 +6,10 @@ import { setPolicyUserId } from "../../../records/policies-state.ts";
 import { askedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";
-import { makeRandomID } from "../../../utilities/text.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
   type BookingField,
-  bookingFieldNames,
   reloadForPatient,
   type StoreAction,
   setBookingData,
@@ -23,36 +21,23 @@ import {
 } from "../../../visit/store/index.ts";
 import { noteAnswer } from "../../../visit/visit.ts";
 import { prescriptionFieldNames } from "../additional/prescription-fields.tsx";
-import { waitingListField } from "../booking-data.ts";
+import { buildBookingData } from "../booking-data.ts";
 import { checkCouponAgain } from "../coupon/coupon.ts";
 import { getBookingRequest } from "../requests.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 
-/** Keeps the question and loses the answer; under a new id, a text that was begun in its dialog goes too. */
-const emptied = <Field extends BookingField>(field: Field): Field => ({
-  ...field,
-  id: makeRandomID(8),
-  data: typeof field.data === "string" ? "" : null,
-  filledIn: undefined,
-  error: null,
-});
 const changeEach = <Value>(record: Record<string, Value>, change: (value: Value, name: string) => Value) =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, change(value, name)]));
 
 /** What staff have noted down about one patient must not reach the record of the next one. */
-const forgetAnswersOfPatient = (): StoreAction => (dispatch, getState) => {
-  const { bookingData, isMultiple, selectedAvailabilities } = getState();
-  const data = { ...bookingData };
-  for (const name of bookingFieldNames) {
-    const field = data[name];
-    if (field && name !== "waiting_list") data[name] = emptied(field);
-  }
-  if (data.waiting_list) data.waiting_list = waitingListField(isMultiple, selectedAvailabilities[0], "");
-  if (data.summary) data.summary = changeEach(data.summary, emptied);
-  if (data.customFields) data.customFields = changeEach(data.customFields, (fields) => changeEach(fields, emptied));
-  dispatch(setBookingData(data));
-  dispatch(restoreDocuments([]));
-};
+const forgetAnswersOfPatient =
+  (KIV: Kiv): StoreAction =>
+  (dispatch, getState) => {
+    const { bookingData, isMultiple, selectedAvailabilities } = getState();
+    const { userid = null, prescribedid } = bookingData;
+    dispatch(setBookingData({ ...buildBookingData(KIV, userid, selectedAvailabilities, isMultiple), prescribedid }));
+    dispatch(restoreDocuments([]));
+  };
 
 /** Whether anything was said about the person who is booked for. */
 export function hasAnswers({ bookingData, uploadDocument }: AvailabilitiesState): boolean {
@@ -87,7 +72,7 @@ function personalFields({ insurance_card_number: card, customFields = {} }: Book
 export const changePerson =
   (KIV: Kiv, before: Id | null | undefined): StoreAction =>
   (dispatch, getState) => {
-    if (KIV.isAdminLoggedIn() && !empty(before)) return void dispatch(forgetAnswersOfPatient());
+    if (KIV.isAdminLoggedIn() && !empty(before)) return void dispatch(forgetAnswersOfPatient(KIV));
     const { bookingData } = getState();
     const fields = personalFields(bookingData);
     const own = Object.fromEntries(fields.map(({ key, data }) => [key, data]));

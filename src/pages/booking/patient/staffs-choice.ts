@@ -5,9 +5,7 @@ import { coverPage } from "../../../shell/cover-page.ts";
 import { askedFor, noteRequestedFor } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { type StoreAction, setBookingData } from "../../../visit/store/index.ts";
-import type { KeptForm } from "../../../visit/visit.ts";
-import { findWritten, forgetWritten } from "../../../visit/written.ts";
-import { nameOfForm, refilled, saveSummaryBookingData, withOwnConsent } from "../kept-booking.ts";
+import { nameOfForm, refilled, saveSummaryBookingData, takeKeptBooking } from "../kept-booking.ts";
 import { followRequest, hasAnswers, selectPatient } from "./choose-patient.ts";
 import { keepPrescriptionFor, prescribedByStaff } from "./patient-to-book-for.ts";
 
@@ -42,13 +40,11 @@ const keepForPatient =
 const recallForPatient =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
-    const { bookingData, selectedAvailabilities, uploadDocument } = getState();
-    const name = nameOfForm(KIV, bookingData.userid, selectedAvailabilities);
-    const written = findWritten<KeptForm>(KIV, name);
-    if (!written) return;
-    forgetWritten(KIV, name);
-    dispatch(setBookingData(refilled(bookingData, withOwnConsent(written.form, selectedAvailabilities))));
-    dispatch(restoreDocuments([...written.files, ...uploadDocument.documents.data]));
+    const { id, bookingData, selectedAvailabilities, uploadDocument } = getState();
+    const left = takeKeptBooking(KIV, id ?? "", selectedAvailabilities, bookingData.userid ?? null);
+    if (!left) return;
+    dispatch(setBookingData(refilled(bookingData, left.bookingData)));
+    dispatch(restoreDocuments([...left.documents, ...uploadDocument.documents.data]));
   };
 
 /** Nobody books before the answers of the request from the website are there. */
