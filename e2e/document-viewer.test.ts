@@ -51,6 +51,13 @@ test("300 pages open before they have all come, and take no more memory than a f
   const page = await app.open("#dossier/user/1001/documents/9201/viewer", phone);
   await app.signIn(page);
   await page.locator(".document-viewer__paging").waitFor();
+  await pageText(page, 1).locator("canvas").waitFor();
+  await page.emulateMedia({ media: "print" });
+  // All of it is on the paper, and on a single sheet.
+  const isCut = (element: Element) => element.scrollHeight > element.clientHeight;
+  expect(await page.locator(".document-viewer__content").evaluate(isCut)).toBe(false);
+  expect((await page.pdf({ format: "A4" })).toString("latin1").match(/\/Type \/Page\b/g)).toHaveLength(1);
+  await page.emulateMedia({ media: "screen" });
 
   const letRestCome = await stopsHalfway(page);
   await page.evaluate(() => {
@@ -58,6 +65,10 @@ test("300 pages open before they have all come, and take no more memory than a f
   });
   await pageText(page, 1).locator("canvas").waitFor();
   letRestCome();
+  await page.emulateMedia({ media: "print" });
+  await page.getByText("To print all 300 pages, choose “Download”").waitFor();
+  expect(await pageText(page, 1).isVisible()).toBe(false);
+  await page.emulateMedia({ media: "screen" });
 
   const atFirst = await drawn(page);
   for (const part of [0.2, 0.4, 0.6, 0.8]) await scrollTo(page, part);

@@ -39,7 +39,7 @@ function useHeight() {
       if (!element || KIV.config.isInIFrame()) return;
       const top = element.getBoundingClientRect().top + window.scrollY;
       const room = window.innerHeight - top;
-      element.style.height = `${Math.max(LEAST_HEIGHT, room)}px`;
+      element.style.setProperty("--viewer-height", `${Math.max(LEAST_HEIGHT, room)}px`);
       // On a phone held sideways the header alone may fill the window.
       if (room < LEAST_HEIGHT) element.scrollIntoView?.();
     };
@@ -140,7 +140,12 @@ export function DocumentFrame(props: DocumentFrameProps) {
     },
   };
   return (
-    <section className="document-viewer" ref={frame} aria-label={title} data-e2eid="document-viewer">
+    <section
+      className={`document-viewer ${pages > 1 ? "document-viewer--long" : ""}`}
+      ref={frame}
+      aria-label={title}
+      data-e2eid="document-viewer"
+    >
       <div className="document-viewer__tools">
         {start}
         {hasZoomButtons && (
@@ -183,6 +188,9 @@ export function DocumentFrame(props: DocumentFrameProps) {
         <p className="document-viewer__paging" aria-live="polite">
           {t("KIV PDF Paging", [current + 1, pages])}
         </p>
+      )}
+      {pages > 1 && end && (
+        <p className="document-viewer__on-paper">{t("Document Print File", [pages, t("Results Keep Save")])}</p>
       )}
     </section>
   );

@@ -1,5 +1,14 @@
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
-import { memo, type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type CSSProperties,
+  memo,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { t } from "../../phrases/translator.ts";
 import type { TextLayer } from "./open-pdf.ts";
 import { type Area, PagePicture } from "./page-picture.ts";
@@ -128,9 +137,9 @@ export const PdfPage = memo(function PdfPage({
   const scale = Math.min(room / size.width, mostScale);
   const style = {
     "--total-scale-factor": `calc(var(--zoom) * ${scale})`,
-    width: `calc(var(--zoom) * ${size.width * scale}px)`,
-    height: `calc(var(--zoom) * ${size.height * scale}px)`,
-  };
+    "--page-width": `${size.width * scale}px`,
+    "--page-shape": size.width / size.height,
+  } as CSSProperties;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a page is no group of form fields
     <div

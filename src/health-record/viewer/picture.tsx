@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type CSSProperties, useState } from "react";
 
 interface PictureProps {
   address: string;
@@ -18,7 +18,7 @@ export function Picture({ address, title, room, onOpen, onFailure }: PictureProp
       className="document-viewer__page"
       src={address}
       alt={title}
-      style={{ width: `calc(var(--zoom) * ${Math.min(room, natural)}px)` }}
+      style={{ "--page-width": `${Math.min(room, natural)}px` } as CSSProperties}
       onLoad={({ currentTarget }) => {
         setNatural(currentTarget.naturalWidth);
         onOpen();
