@@ -108,15 +108,18 @@ test("links from the time of the classic record open the newer one", async () =>
   }
 });
 
-test.each(frontEnds)("a right code is not called wrong in %s when the session has ended", async (_, front) => {
-  const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Not logged in" } as const;
-  app.platform.control({ fail: [{ match: "_dossier_otp_verification", answer }] });
-  const page = await openRecord(front);
-  await page.getByText("you were signed out").waitFor();
-  await app.signIn(page);
-  await enterCode(page);
-  await page.getByText("Cholesterol test").waitFor();
-});
+test.each(frontEnds)(
+  "a right code is not called wrong in %s when the session has ended, and opens what was asked for",
+  async (_, front) => {
+    const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Not logged in" } as const;
+    app.platform.control({ fail: [{ match: "_dossier_otp_verification", answer }] });
+    const page = await openRecord(front, "/documents/9201");
+    await page.getByText("you were signed out").waitFor();
+    await app.signIn(page);
+    await enterCode(page);
+    await waitForRoute(page, "/documents/9201");
+  },
+);
 
 test("in the phone app a face opens the record; a session that the phone has renewed needs one code, and no new choice", async () => {
   activate("1001");

@@ -70,6 +70,20 @@ export function leadToOwnRecord(KIV: Kiv, userid: Id | null | undefined, lead: (
   keepForOtherAccount(KIV, route);
 }
 
+const BEHIND_CODE = "recordBehindCode";
+
+/** For when the record has been opened, also by somebody who has had to sign in anew meanwhile. */
+export const keepBehindCode = (KIV: Kiv, userid: Id | null): void =>
+  void KIV.localStorage.memory.set(BEHIND_CODE, { userid: String(userid), route: KIV.getCurrentRoute() ?? "" });
+
+export const forgetBehindCode = (KIV: Kiv): void => void KIV.localStorage.memory.unset(BEHIND_CODE);
+
+/** The page of this person's record that was asked for. */
+export function takeBehindCode(KIV: Kiv, userid: Id | null): string | undefined {
+  const behind = KIV.localStorage.memory.take(BEHIND_CODE);
+  return behind?.userid === String(userid) ? behind.route : undefined;
+}
+
 /** The access record of the newer front end, which is made when there is none. */
 export function getDossierAuth(KIV: Kiv): DossierAuth {
   const record = readDossierAuth(KIV);

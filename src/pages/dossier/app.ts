@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
+import { isDossierAccessValid, keepBehindCode, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
 import type { DocumentToken } from "../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
@@ -27,8 +27,6 @@ export interface DossierState {
   shared?: SharedDocumentState;
   /** The platform's word on the last code; told once. */
   otpVerificationSuccess?: string;
-  /** Where the person was going when the protection came between. */
-  wantedRoute?: string;
 }
 
 export interface DossierApp extends SubApp {
@@ -92,14 +90,14 @@ export function stayingHere(KIV: Kiv): () => boolean {
 }
 
 /** Whether a page of this record may be shown. Otherwise the person is led to where it can be opened. */
-export function mayOpen(KIV: Kiv, { state }: DossierApp, userid: string): boolean {
+export function mayOpen(KIV: Kiv, userid: string): boolean {
   const owner = recordOwner(KIV, userid);
   if (String(owner) !== userid) {
     leadToOwnRecord(KIV, userid, () => leadTo(KIV, routes.record(owner ?? "")));
   } else if (healthRecordUser(KIV).isResultsPrivacyDenied(userid)) leadTo(KIV, routes.disabled(userid));
   else if (isDossierAccessValid(KIV, userid)) return true;
   else {
-    state.wantedRoute = KIV.getCurrentRoute();
+    keepBehindCode(KIV, userid);
     leadTo(KIV, routes.auth(userid));
   }
   return false;

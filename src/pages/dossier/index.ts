@@ -50,7 +50,7 @@ export function register(KIV: Kiv): void {
     (userid: Param, ...more: Param[]) =>
       run(() => {
         const id = userid ?? "";
-        if (mayOpen(KIV, app, id)) show(id, ...more.map((part) => part ?? ""));
+        if (mayOpen(KIV, id)) show(id, ...more.map((part) => part ?? ""));
       });
   /** A page that stands before a record. */
   const before = (show: (userid: string) => unknown) => (userid: Param) =>

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { Refusal, reasonOf } from "../../core/requests/refusal.ts";
+import { keepBehindCode } from "../../health-record/access.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { fetchEpisodesRequest, readEpisodes, rereadEpisodes } from "../../health-record/requests.ts";
 import { t } from "../../phrases/translator.ts";
@@ -34,7 +35,7 @@ async function fetchRecord(
   if (outcome.state === "code") {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     app.state.record = undefined;
-    app.state.wantedRoute = KIV.getCurrentRoute();
+    keepBehindCode(KIV, userid);
     leadTo(KIV, routes.auth(userid));
     return undefined;
   }

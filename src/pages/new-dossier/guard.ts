@@ -1,6 +1,13 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { isDossierAccessValid, isManagedRecord, leadToOwnRecord } from "../../health-record/access.ts";
+import {
+  forgetBehindCode,
+  isDossierAccessValid,
+  isManagedRecord,
+  keepBehindCode,
+  leadToOwnRecord,
+  takeBehindCode,
+} from "../../health-record/access.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
 import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -23,17 +30,15 @@ export function lead(show: () => void): false {
   return false;
 }
 
-const BEHIND_CODE = "recordBehindCode";
-
 export function openRecord(KIV: Kiv, userid: Id | null): void {
-  const behind = KIV.localStorage.memory.take(BEHIND_CODE);
-  if (behind?.userid === String(userid)) KIV.navigate(behind.route, { trigger: true, replace: true });
+  const route = takeBehindCode(KIV, userid);
+  if (route) KIV.navigate(route, { trigger: true, replace: true });
   else lead(() => KIV.trigger("new-dossier:show", userid));
 }
 
 /** Asks for what opens the record, and then shows the page that the person is on now. */
 export function askForAccess(KIV: Kiv, userid: Id | null): false {
-  KIV.localStorage.memory.set(BEHIND_CODE, { userid: String(userid), route: KIV.getCurrentRoute() ?? "" });
+  keepBehindCode(KIV, userid);
   return lead(() => KIV.trigger("new-dossier:auth", userid, true));
 }
 
@@ -67,6 +72,6 @@ export function dossierGuard(KIV: Kiv, door: Door, userid: Id | null | undefined
   if (isOpen) return lead(() => KIV.trigger("new-dossier:show", id));
   if (door === "access") return true;
   // Who comes by the menu wants the record, not what they once wanted of it.
-  KIV.localStorage.memory.unset(BEHIND_CODE);
+  forgetBehindCode(KIV);
   return lead(() => KIV.trigger("new-dossier:auth", id, true));
 }

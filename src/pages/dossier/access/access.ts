@@ -1,14 +1,13 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
-import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
+import { nextAccessStep, readAccess, takeBehindCode } from "../../../health-record/access.ts";
 import { isRefusedCode } from "../../../health-record/code.ts";
 import { awaitAccess, missingDatumText } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, leadTo, routes, stayingHere } from "../app.ts";
 import { OTPVerification, Privacy, SubSession, TwoFactor } from "./views.ts";
 
@@ -129,11 +128,9 @@ export function showAccess(KIV: Kiv, app: DossierApp, userid: string): void {
   else if (step === "code") showCode(KIV, app, userid, goOn);
   else if (step === "password") showPassword(KIV, userid, goOn);
   else {
-    const { wantedRoute, otpVerificationSuccess: msg } = app.state;
-    app.state.wantedRoute = undefined;
+    const { otpVerificationSuccess: msg } = app.state;
     app.state.otpVerificationSuccess = undefined;
-    const isWanted = wantedRoute?.startsWith(`dossier/user/${pathSegment(userid)}/`);
-    leadTo(KIV, isWanted && wantedRoute ? wantedRoute : routes.record(userid));
+    leadTo(KIV, takeBehindCode(KIV, userid) ?? routes.record(userid));
     if (msg) KIV.execute("KIV:alert", { type: "success", msg: t(msg) });
   }
 }
