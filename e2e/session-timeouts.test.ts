@@ -106,6 +106,9 @@ test("when somebody else signs in in another window, nothing of the person befor
   await hook(second, "logged-user-menu").click();
   await hook(second, "logout-button").click();
   await signInForm(first).waitFor();
+  await app.signIn(second, "petra.lenz");
+  await hook(first, "logged-user-menu").waitFor();
+  await expect.poll(() => new URL(first.url()).hash).toBe(new URL(second.url()).hash);
 });
 
 test("the centres of a clinic share the session: all their windows stay alive, end and change hands together", async () => {

@@ -4,6 +4,7 @@ import type { SharedValues } from "../../core/memory/remembered.ts";
 import { readRecord } from "../../core/memory/web-storage.ts";
 import { ownerName } from "../../core/memory/window-store.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
+import { isOnTheWay } from "../../core/navigation/way-back.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
 import { watchPage } from "../../core/page/left-page.ts";
 import { unsavedWords } from "../../core/page/unsaved-words.ts";
@@ -37,12 +38,15 @@ const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
   store?.sessionid &&
   (store.sessionid === KIV.getSessionid() || String(store.userid) === String(KIV.getLoggedUserId()));
 
-/** Whether somebody has signed in beside a window that waits for just that. */
-function isAwaitedBack(KIV: Kiv): boolean {
+/** Goes on with somebody who has signed in beside a window that waits for just that. */
+function welcome(KIV: Kiv): void {
   const { localStorage, permanentLocalStorage: store } = KIV;
-  const isSignedIn = store.has("sessionid") && !isSessionUnproven(store.attributes);
-  const isAsked = KIV.getCurrentPage() === "login";
-  return isSignedIn && (isAsked || localStorage.awaits === ownerName(store.get("userid")));
+  const isBack = localStorage.awaits === ownerName(store.get("userid"));
+  const isAwaited = isBack || KIV.getCurrentPage() === "login";
+  if (!isAwaited || !store.has("sessionid") || isSessionUnproven(store.attributes)) return;
+  // Where nothing waits behind the sign-in, it leads to their first page.
+  if (!isBack && !isOnTheWay(KIV)) window.history.replaceState(null, "", "#");
+  KIV.refreshKIV();
 }
 
 /** Another window has ended this one's session, or replaced it. */
@@ -93,7 +97,7 @@ export function sessionEnd(KIV: Kiv) {
         // Whoever was awaited comes back to this page, which tells them that their words have been deleted.
         if (unsavedEnd(KIV) > end) mayGoOn = () => false;
         // Whoever has signed in anew beside it, as from a link in a mail, need not do so here. Who is typing may be another.
-        if (mayGoOn() && isAwaitedBack(KIV)) KIV.refreshKIV();
+        if (mayGoOn()) welcome(KIV);
         return;
       }
       if (ending === sessionid) return;
