@@ -490,14 +490,15 @@ test("who comes for one visit and is still at it when its time is over goes on; 
 });
 
 test.each(sizes)("on %s whoever has booked without an account finds the visit again", async (_, viewport) => {
-  const start = `?otufirst=1#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=1")}`;
+  const start = (query = "") =>
+    `?otufirst=1${query}#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=1")}`;
   const signIn = async (page: Page) => {
     await page.getByLabel(/^Email or mobile/).fill("+4915155500");
     await page.locator("input[type=password]").fill("123456");
     await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
   };
-  const comeAgain = async () => {
-    const page = await app.open(start, viewport);
+  const comeAgain = async (query?: string) => {
+    const page = await app.open(start(query), viewport);
     await introduce(page);
     await hook(page, "privacy-checkbox").check();
     await register(page).click();
@@ -509,23 +510,33 @@ test.each(sizes)("on %s whoever has booked without an account finds the visit ag
   await page.getByText("Your appointment is booked.").waitFor();
 
   // Entered once more, they would be two.
-  const byForm = await comeAgain();
-  expect(await byForm.locator(".qv-page-action-action").count()).toBe(0);
-  await byForm.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
+  const portal = "dbName=qv_portal_orvessa";
+  for (const query of ["", `&${portal}`]) {
+    const again = await comeAgain(query);
+    expect(await again.locator(".qv-page-action-action").count()).toBe(0);
+    await again.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
+    await signIn(again);
+    await hook(again, "availabilities-slot-btn").first().waitFor();
+  }
+  expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
+
+  const byForm = await app.open(start(), viewport);
+  await byForm.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   await signIn(byForm);
   await byForm.waitForURL(/#reservations$/);
   await byForm.getByRole("main").getByText("Tom Hill").waitFor();
-  expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
   // There is no menu that would lead to another visit.
   await byForm.getByRole("button", { name: "Book a visit" }).click();
   await byForm.waitForURL(/#search/);
 
-  const byMessage = await app.open(start, viewport);
-  await byMessage.goto(`${app.platform.url}/demo/visit-message`);
-  await byMessage.getByRole("link", { name: "See your visit" }).click();
-  await signIn(byMessage);
-  await byMessage.waitForURL(/#reservations\/print\/\d+$/);
-  await byMessage.getByRole("main").getByText("Tom Hill").first().waitFor();
+  for (const query of ["", `?${portal}`]) {
+    const byMessage = await app.open(start(), viewport);
+    await byMessage.goto(`${app.platform.url}/demo/visit-message${query}`);
+    await byMessage.getByRole("link", { name: "See your visit" }).click();
+    await signIn(byMessage);
+    await byMessage.waitForURL(/#reservations\/print\/\d+$/);
+    await byMessage.getByRole("main").getByText("Tom Hill").first().waitFor();
+  }
 });
 
 test("whoever has an account signs in by a link for one visit, and books with the record that they have", async () => {

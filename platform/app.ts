@@ -5,7 +5,7 @@ import { type Context, Hono } from "hono";
 import { compress } from "hono/compress";
 import { getCookie } from "hono/cookie";
 import { cors } from "hono/cors";
-import { isCentre } from "./demo/centres.ts";
+import { isInstance } from "./demo/centres.ts";
 import { inItalian } from "./demo/italian.ts";
 import { type Envelope, isLost, Refusal } from "./kernel/answers.ts";
 import type { Clinic } from "./kernel/clinic.ts";
@@ -149,7 +149,7 @@ export const createApp = (state: PlatformState, options: PlatformOptions) => {
   }
   app.all("/api/v3/*", (context) => {
     const [dbName = "", ...path] = new URL(context.req.url).pathname.split("/").slice(3);
-    const name = isCentre(dbName) ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
+    const name = isInstance(dbName) ? path.join("/") : `api/v3/${dbName}/${path.join("/")}`;
     return answerCall(context, { api: "rest", name });
   });
 

@@ -4,4 +4,8 @@ export const centres = [
   { name: "Tre Tigli Padova", instance: "demo-padova", index: 2, params: { dbName: "demo-padova" } },
 ];
 
-export const isCentre = (dbName: string): boolean => centres.some(({ instance }) => instance === dbName);
+/** The insurer's portals, on which the app has another sign-in page. */
+const portals = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
+
+export const isInstance = (dbName: string): boolean =>
+  portals.includes(dbName) || centres.some(({ instance }) => instance === dbName);

@@ -5,7 +5,7 @@ import type { HttpBindings } from "@hono/node-server";
 import { serveStatic } from "@hono/node-server/serve-static";
 import type { Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
-import { centres, isCentre } from "../demo/centres.ts";
+import { centres, isInstance } from "../demo/centres.ts";
 import { invitedPerson, mayUseBackOffice, people } from "../demo/people.ts";
 import { addProviderPages } from "../providers/pages.ts";
 import { appointments } from "../resources/appointments-store.ts";
@@ -55,7 +55,7 @@ export const addPages = (
     if (!html) return context.text("The app is not built yet: run `npm start`.", 503);
     const asked = context.req.query("dbName") ?? "";
     const globals = {
-      dbName: isCentre(asked) ? asked : state.clinic.dbName,
+      dbName: isInstance(asked) ? asked : state.clinic.dbName,
       portalInstances: centres,
       hostname: ownHost(context.req.header("host"), state.host),
       page: "",
@@ -120,7 +120,7 @@ export const addPages = (
     return context.redirect(`/kiv/index.php?dbName=${clinic.dbName}#profile/invitation`);
   });
 
-  app.get("/demo/visit-message", (context) => context.html(visitMessage(state.clinic)));
+  app.get("/demo/visit-message", (context) => context.html(visitMessage(state.clinic, context.req.query("dbName"))));
 
   app.get("/demo/identity", async (context) => context.html(await demoFile("identity.html")));
   app.post("/demo/identity", async (context) => {

@@ -46,14 +46,14 @@ export const calendarPage = (clinic: Clinic, query: Record<string, string>): str
 };
 
 /** What the clinic has sent to whoever booked last without an account: their only way back to the visit. */
-export const visitMessage = (clinic: Clinic): string => {
+export const visitMessage = (clinic: Clinic, dbName = clinic.dbName): string => {
   const sent = [...appointments(clinic).values()].flatMap(({ resid, userid, start }) => {
     const patient = people(clinic).get(userid);
     return patient && flag(patient.onetime_user) ? [{ resid, start, code: patient.password }] : [];
   });
   const last = sent.at(-1);
   if (!last) return markupPage("Your visit", "<p>Nobody has booked without an account.</p>");
-  const link = `/kiv/index.php?dbName=${clinic.dbName}#reservations/print/${last.resid}`;
+  const link = `/kiv/index.php?${new URLSearchParams({ dbName })}#reservations/print/${last.resid}`;
   return markupPage(
     "Your visit",
     `<p>You are booked for ${clinic.date(last.start)} at ${timeText(last.start)}. <a href="${link}">See your visit</a></p><p>Your code: <b>${escapeMarkup(last.code)}</b></p>`,

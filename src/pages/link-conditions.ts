@@ -1,5 +1,6 @@
 import type { Flag } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { PORTAL, TEST_PORTAL } from "../core/session/insurer-portal.ts";
 import { empty } from "../utilities/index.ts";
 
 declare module "../core/config/instance-settings.ts" {
@@ -9,9 +10,6 @@ declare module "../core/config/instance-settings.ts" {
     disableLogin: Flag;
   }
 }
-
-const PORTAL = "qv_portal_orvessa";
-const TEST_PORTAL = "qv_portal_orvessa_test";
 
 /** Staff who may see the clinic's appointments see them by day. */
 export const opensAgenda = (KIV: Kiv): boolean =>

@@ -8,7 +8,7 @@ import { deviceProperties } from "../device/device.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { askedPlace } from "../navigation/page-route.ts";
-import { isOnTheWay, setWayBack, wayBack } from "../navigation/way-back.ts";
+import { bookingWaits, isOnTheWay, setWayBack, wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
 import { unsavedWords } from "../page/unsaved-words.ts";
@@ -101,8 +101,11 @@ function landing(
 
   // At once: the steps before the code, such as a relative's data or a new password, must not be ways around it.
   if (owesCode) KIV.demandLoginCode();
-  // Whoever has the code of one visit wants to see it again, unless a time, a request or a payment waits.
-  const isAwaited = /\/(summary|request|print|pay)\/|deferred/.test(wayBack(KIV).route);
+  // Whoever has the code of one visit wants to see it again, unless a time, a request or a payment waits, or they were
+  // asked for it on their way to free times.
+  const { route } = wayBack(KIV);
+  const isOnTheirWay = bookingWaits(KIV) && route === KIV.getLastPageRoute();
+  const isAwaited = isOnTheirWay || /\/(summary|request|print|pay)\/|deferred/.test(route);
   if (KIV.isOneTimeUser() && !isAwaited) setWayBack(KIV, { page: "reservations" });
   if (relative) {
     return () => KIV.LM.saveFamilyAfterLogin(relative, () => landing(KIV, null, alert, wasOnSignInPage)());

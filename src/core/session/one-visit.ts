@@ -3,6 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, infoForNext } from "../page/commands.ts";
+import { isInsurersPortal } from "./insurer-portal.ts";
 import { wordOfPayment } from "./paid-visit.ts";
 
 declare module "../kiv.ts" {
@@ -38,7 +39,7 @@ export const endOfOneVisit = (KIV: Kiv): AlertOptions =>
 /** Where somebody who came for one visit stands once their session has ended. */
 export function leaveOneTimePages(KIV: Kiv, alert: AlertOptions | null): void {
   const paid = wordOfPayment(KIV);
-  const isPortal = ["qv_portal_orvessa", "qv_portal_orvessa_test"].includes(KIV.getDbName());
+  const isPortal = isInsurersPortal(KIV);
   // The next one at a kiosk may have an account.
   const isForAll = isPortal || (KIV.isKioskKiv() && empty(KIV.querystring.otufirst));
   // That page asks them to sign in, as the clinic's code does.

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { ownSignIn } from "../../core/session/insurer-portal.ts";
 import { hasAppointmentList } from "../../records/appointment-list.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -6,9 +7,12 @@ import { empty } from "../../utilities/emptiness.ts";
 /** Whether the person may see the page; leads to another one if not. */
 export function reservationsGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
+  const isSingle = /\/print\//.test(route);
   // Whoever has just booked without an account sees that appointment.
   if (!KIV.isLoggedIn() && empty(KIV.localStorage.get("last_reservation_added"))) {
-    KIV.changePage("login", null, { anchor: { page: "reservations", route: KIV.getCurrentRoute() } });
+    // A message to whoever has booked without an account leads to that visit, and names a code.
+    const signIn = isSingle ? ownSignIn(KIV) : null;
+    KIV.changePage("login", signIn, { anchor: { page: "reservations", route: KIV.getCurrentRoute() } });
     return false;
   }
   if (KIV.isAdminLoggedIn()) {
@@ -20,7 +24,6 @@ export function reservationsGuard(KIV: Kiv): boolean {
     return false;
   }
   // A single appointment opens also where the clinic hides the list: right after booking it, or from a message.
-  const isSingle = /\/print\//.test(route);
   if (!isSingle && !hasAppointmentList(KIV)) {
     KIV.changePage("dossier");
     return false;

@@ -107,6 +107,7 @@ it.each([
   const changePage = vi.fn();
   const KIV = fakeKiv({
     changePage,
+    getDbName: () => "demo",
     isLoggedIn: no,
     isAdminLoggedIn: no,
     getCurrentRoute: () => route,

@@ -1,12 +1,12 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { readDraft, unsavedEnd } from "../../../core/memory/drafts.ts";
 import { nameOfHolder, waitingRelative } from "../../../core/memory/waiting-relative.ts";
+import { isInsurersPortal } from "../../../core/session/insurer-portal.ts";
 import type { LoginData } from "../../../core/session/login.ts";
 import { showLateScreen } from "../../../shell/late-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { keepWayBack } from "../../../visit/behind-sign-in.ts";
 import { signOn } from "../single-sign-on/controls.ts";
-import { hasPortalForm } from "../single-sign-on/portal.ts";
 import type { SsoParameters } from "../sso-post.ts";
 import type { SignInParameters } from "./context.ts";
 import { DRAFT, type SentPassword, signInView } from "./view.ts";
@@ -48,7 +48,7 @@ export function signInController(KIV: Kiv) {
       }
       return view;
     };
-    if (hasPortalForm(KIV) && !parameters.forced) {
+    if (isInsurersPortal(KIV) && !parameters.forced) {
       void showLateScreen(
         KIV,
         () => import("../single-sign-on/portal-forms.ts"),

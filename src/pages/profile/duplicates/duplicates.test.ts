@@ -13,6 +13,7 @@ function clinic(answer: object, { families = true, press = "", idnumber = "" } =
   const dialogs: string[] = [];
   const KIV = fakeKiv({
     ajaxRest: async () => answer,
+    getDbName: () => "demo",
     getLoggedUserId: () => undefined,
     changePage,
     config: { allowFamilies: () => families, isSettingOn: () => true },

@@ -2,6 +2,7 @@ import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { keepRelative } from "../../../core/memory/waiting-relative.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
+import { ownSignIn } from "../../../core/session/insurer-portal.ts";
 import { t } from "../../../phrases/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
@@ -40,7 +41,7 @@ function openPasswordRecovery(KIV: Kiv, userName?: string): void {
 /** The sign-in that follows adds the person to the family of the contact's holder. */
 function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues, holder?: string): void {
   keepRelative(KIV, asRecord(data), holder);
-  KIV.changePage("login", null, anchorAfterRegistration(KIV));
+  KIV.changePage("login", ownSignIn(KIV), anchorAfterRegistration(KIV));
 }
 
 async function offerRecovery(KIV: Kiv, message: string): Promise<void> {
@@ -81,7 +82,7 @@ async function explainDocument(KIV: Kiv, number: string): Promise<void> {
   if (answer !== "signIn") return;
   leadToSignIn(KIV);
   KIV.localStorage.set("forgotPasswordOptions", { phone: number });
-  KIV.changePage("login", null, anchorAfterRegistration(KIV));
+  KIV.changePage("login", ownSignIn(KIV), anchorAfterRegistration(KIV));
 }
 
 const tell = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });

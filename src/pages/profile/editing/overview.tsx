@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { isInsurersPortal } from "../../../core/session/insurer-portal.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { useChanges, useOwnDetails } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -12,9 +13,6 @@ import { openPart } from "../parts.ts";
 import { listRelatives } from "../relatives/settings.ts";
 import { mayStoreCard, StoredCardRow } from "./stored-card-row.tsx";
 import "../form/profile-form.css";
-
-/** Patients of these portals look after their consents elsewhere. */
-const PORTALS_WITH_OWN_PRIVACY = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
 
 function FamilyRow() {
   const KIV = useKiv();
@@ -76,9 +74,10 @@ function privacyParts(KIV: Kiv): string {
   return new Intl.ListFormat(document.documentElement.lang || "en", { type: "conjunction" }).format(parts);
 }
 
+/** Patients of an insurer's portal look after their consents elsewhere. */
 function PrivacyRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
-  if (PORTALS_WITH_OWN_PRIVACY.includes(KIV.getDbName()) || !empty(user.cannot_edit)) return null;
+  if (isInsurersPortal(KIV) || !empty(user.cannot_edit)) return null;
   return (
     <LinkRow
       icon="ShieldQuarteredLight"

@@ -1,9 +1,8 @@
+import { ownSignIn } from "../../../core/session/insurer-portal.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { FormVariant } from "../form/index.tsx";
 import { isOpenToFamilies } from "../validation/birthday.ts";
-
-const PORTALS_WITH_OWN_SIGN_IN = ["qv_portal_orvessa", "qv_portal_orvessa_test"];
 
 interface RegistrationHeaderProps {
   variant: FormVariant;
@@ -18,8 +17,7 @@ export function RegistrationHeader({ variant, bookingText }: RegistrationHeaderP
     KIV.config.isSettingOn("registrationBeforeLogin") &&
     !KIV.config.isSettingOn("notify", true);
   const toLogin = () => {
-    const isForced = PORTALS_WITH_OWN_SIGN_IN.includes(KIV.getDbName());
-    KIV.changePage("login", isForced ? "login/forced" : null);
+    KIV.changePage("login", ownSignIn(KIV));
     KIV.setLastPage("reservations", "");
   };
   return (

@@ -22,6 +22,7 @@ function clinic(answer: Partial<ResponseEnvelope> | undefined, { validates = tru
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
     request: () => ({ save }),
     ajaxRest: async () => answer,
+    getDbName: () => "demo",
     getLoggedUserId: () => undefined,
     getSessionid: () => undefined,
     isLoggedIn: () => false,

@@ -6,6 +6,7 @@ import { makeChange } from "../../../core/page/ledger.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { keepOwnCookie } from "../../../core/session/browser-session.ts";
+import { ownSignIn } from "../../../core/session/insurer-portal.ts";
 import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { registerSpidUser } from "../../../records/user-requests.ts";
@@ -43,7 +44,7 @@ function signIn(KIV: Kiv, user: string, { password }: FormValues): void {
 }
 
 function goToSignIn(KIV: Kiv, data: FormValues): void {
-  KIV.changePage("login", null, { ...anchorAfterRegistration(KIV), language: languageOf(KIV, data) });
+  KIV.changePage("login", ownSignIn(KIV), { ...anchorAfterRegistration(KIV), language: languageOf(KIV, data) });
 }
 
 const unfinished = (KIV: Kiv, outcome: Outcome): false => {
@@ -119,7 +120,10 @@ async function goesOnUnsigned(KIV: Kiv, { phone, email }: FormValues): Promise<b
   ]);
   if (answer === "signIn") {
     KIV.localStorage.set("forgotPasswordOptions", { phone: String(phone || email || "") });
-    KIV.changePage("login");
+    KIV.changePage("login", ownSignIn(KIV));
+    // Whoever signs in to see their visit begins at the link above the form.
+    const { page, route } = wayBack(KIV);
+    KIV.setLastPage(page, route);
   }
   return answer === "goOn";
 }

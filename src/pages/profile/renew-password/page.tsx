@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import { certain } from "../../../core/requests/requests.ts";
+import { ownSignIn } from "../../../core/session/insurer-portal.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
@@ -41,7 +42,7 @@ function RenewPassword({ userid }: { userid: Id }) {
         }),
       show({ state }, alert, outcome) {
         if (state !== "made") return outcome.tell(alert);
-        KIV.changePage("login", null, { alert: { ...alert, msg: t("Kiv Expired Password Update Success") } });
+        KIV.changePage("login", ownSignIn(KIV), { alert: { ...alert, msg: t("Kiv Expired Password Update Success") } });
       },
     });
     // A sign-in tells: it takes the new password, or leads back here.
@@ -84,7 +85,7 @@ function RenewPassword({ userid }: { userid: Id }) {
         {t("Save New Password")}
       </UiButton>
       {isUncertain && (
-        <UiButton size="big" width="100%" type="light" onClick={() => KIV.changePage("login")}>
+        <UiButton size="big" width="100%" type="light" onClick={() => KIV.changePage("login", ownSignIn(KIV))}>
           {t("Start Session")}
         </UiButton>
       )}
