@@ -411,6 +411,55 @@ test("whoever looks at the app again sees what the clinic has cancelled meanwhil
   await button(page, "Book again").waitFor();
 });
 
+test.each(sizes)("on %s nobody confirms or keeps a time that they have not seen", async (_, size) => {
+  const one = appointments(app.platform.clinic).get("7003");
+  if (!one) throw new Error("There is no such visit");
+  const { start } = one;
+  app.platform.control({ clock: new Date((start - 48 * 3600) * 1000).toISOString() });
+  const page = await app.open("#reservations/print/7003", size);
+  await app.signIn(page);
+  /** The clinic moves the visit while its page stands open. */
+  const move = (hours: number) => {
+    Object.assign(one, { start: start + hours * 3600, end: start + hours * 3600 + 1200 });
+    return new Date(one.start * 1000).toISOString().slice(11, 16);
+  };
+  const coming = button(page, "I am coming");
+  const dialog = page.getByRole("dialog");
+  await coming.waitFor();
+
+  const second = move(1);
+  await coming.click();
+  await page
+    .getByRole("dialog", { name: new RegExp(`^The appointment has been moved. New time: .+, ${second}`) })
+    .waitFor();
+  await dialog.getByRole("button", { name: "Decide later" }).click();
+  await page.getByText(new RegExp(`, ${second}$`)).waitFor();
+  expect(one.is_pending).toBe(pending.approved);
+
+  const third = move(2);
+  await button(page, "Cancel appointment").click();
+  await dialog.getByText(new RegExp(`, ${third}$`)).waitFor();
+  await dialog.getByRole("button", { name: "Keep appointment" }).click();
+  await dialog.waitFor({ state: "detached" });
+  await page.getByText(new RegExp(`, ${third}$`)).waitFor();
+
+  // By then it is too early to say.
+  move(100);
+  await coming.click();
+  await page.getByText("The appointment has been moved. New time:").waitFor();
+  await coming.waitFor({ state: "detached" });
+  expect(one.is_pending).toBe(pending.approved);
+
+  move(3);
+  await page.reload();
+  await coming.waitFor();
+  move(4);
+  await coming.click();
+  await dialog.getByRole("button", { name: "I am coming" }).click();
+  await page.getByText("Thank you, we look forward to seeing you.").waitFor();
+  expect(one.is_pending).toBe(pending.confirmed);
+});
+
 test("a visit that the clinic has removed does not stay open, whether its patient looks again or cancels it", async () => {
   const { clinic } = app.platform;
   const page = await app.open("#reservations/print/7011", phone);

@@ -13,7 +13,7 @@ import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
-import { useReservations, useReservationsDispatch } from "../store.ts";
+import { amendReservation, useReservations, useReservationsDispatch } from "../store.ts";
 import type { ActionDialogProps } from "./action.ts";
 import { cancellationText, carryOutCancellation } from "./cancellation.ts";
 
@@ -52,7 +52,10 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
         KIV.execute("KIV:alert", refusal);
         return;
       }
-      setReservation({ ...shown, ...answer.return, resid: shown.resid });
+      const now = { ...answer.return, resid: shown.resid };
+      setReservation({ ...shown, ...now });
+      // Whoever keeps the appointment has read of this one.
+      dispatch(amendReservation({ resid: shown.resid ?? "", fields: now }));
       setCurrent(true);
     });
     return () => {

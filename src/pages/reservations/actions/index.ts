@@ -6,7 +6,7 @@ import { bookAgain } from "./book-again.ts";
 import { calendar } from "./calendar.ts";
 import { call } from "./call.ts";
 import { cancel } from "./cancel.tsx";
-import { confirm } from "./confirm.ts";
+import { confirm } from "./confirm.tsx";
 import { customLinks } from "./custom-links.tsx";
 import { pay } from "./pay.ts";
 import { receipt } from "./receipt.ts";

@@ -12,7 +12,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { isCallLater } from "../actions/call.ts";
 import { cancel } from "../actions/cancel.tsx";
-import { confirm } from "../actions/confirm.ts";
+import { confirm } from "../actions/confirm.tsx";
 import { actionsAt } from "../actions/index.ts";
 import { reschedule } from "../actions/reschedule.ts";
 import { useReservations } from "../store.ts";

@@ -1,19 +1,25 @@
 import { formatHourMinute, getInstanceClockBefore } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { watchPage } from "../../../core/page/left-page.ts";
+import { UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
+import { toldWithNewTime } from "../../../records/moved-visit.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { othersName } from "../../../records/reservation-patient.ts";
 import {
   getReservationStartDate,
   isRemoteReservation,
+  isReservationCancelled,
   ReservationConfirmability,
 } from "../../../records/reservation-status.ts";
+import { currentAppointment } from "../../../shell/current-appointment.ts";
+import { isSameStart } from "../../../utilities/clock.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { confirmAppointment } from "../operations.ts";
-import type { ReservationsState } from "../store.ts";
-import type { AppointmentAction } from "./action.ts";
+import { amendReservation, type ReservationsState, useReservationsDispatch } from "../store.ts";
+import type { ActionDialogProps, AppointmentAction } from "./action.ts";
 
 const { notConfirmable, confirmableOutOfTimeWindow, confirmable } = ReservationConfirmability;
 
@@ -53,6 +59,28 @@ function question(KIV: Kiv, reservation: ReservationFields, from: string[] = [])
   };
 }
 
+const movedText = (KIV: Kiv, reservation: ReservationFields): string =>
+  toldWithNewTime(KIV, reservation, t("Kiv Admin Move Arrived"));
+
+function MovedDialog({ reservation, open, onClose }: ActionDialogProps) {
+  const KIV = useKiv();
+  const dispatch = useReservationsDispatch();
+  const confirmIt = () => {
+    onClose();
+    dispatch(confirmAppointment(KIV, reservation));
+  };
+  return (
+    <UiConfirmDialog
+      open={open}
+      label={movedText(KIV, reservation)}
+      cancelLabel={t("Kiv Offer Decide Later")}
+      onCancel={onClose}
+      confirmLabel={question(KIV, reservation).answer}
+      onConfirm={confirmIt}
+    />
+  );
+}
+
 export const confirm: AppointmentAction = {
   name: "confirm",
   place: "attendance",
@@ -64,5 +92,19 @@ export const confirm: AppointmentAction = {
     if (confirmability === confirmableOutOfTimeWindow) return opening(KIV, reservation, state);
     return confirmability === confirmable ? question(KIV, reservation).note : "";
   },
-  run: ({ KIV, reservation, dispatch }) => void dispatch(confirmAppointment(KIV, reservation)),
+  /** The clinic may have moved the visit since the page was read, and nobody confirms a time that they have not seen. */
+  async run({ KIV, reservation: shown, dispatch, ask }) {
+    const isLeft = watchPage();
+    const now = await currentAppointment(KIV, shown.resid ?? "", true);
+    if (!now || isLeft()) return;
+    // Of a visit that was cancelled the platform says so.
+    if (isSameStart(shown, now) || isReservationCancelled(now)) {
+      void dispatch(confirmAppointment(KIV, shown));
+      return;
+    }
+    dispatch(amendReservation({ resid: shown.resid ?? "", fields: now }));
+    if (Number(now.is_confirmable) === confirmable) ask();
+    else KIV.execute("KIV:alert", { type: "warning", msg: movedText(KIV, now) });
+  },
+  Dialog: MovedDialog,
 };
