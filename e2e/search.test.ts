@@ -78,6 +78,23 @@ test.each(sizes)("on %s a patient searches step by step, and reload and back kee
   await isShown();
 });
 
+test("whoever pays in a way that leaves the doctor to the clinic reads that the chosen one is lost", async () => {
+  const page = await run.open("#search", phone);
+  const service = ["General medicine", "General check-up"];
+  await choose(page, questions.service, ...service);
+  await choose(page, questions.doctor, "Dr. Elena Marchetti");
+  await choose(page, questions.pays, "Regional health service");
+  await choose(page, questions.service, ...service);
+  const lost = page.getByText("“Dr. Elena Marchetti” is not available for your other choices.");
+  await lost.waitFor();
+  await page.reload();
+  await lost.waitFor();
+  await choose(page, questions.pays, "I pay myself");
+  await lost.waitFor({ state: "detached" });
+  await choose(page, questions.service, ...service);
+  await list(page, questions.doctor).filter({ hasText: "Dr. Elena Marchetti" }).waitFor();
+});
+
 test("an address is searched as it was typed, or the page says that it cannot be found", async () => {
   const page = await run.open("#search", phone);
   await choose(page, questions.service, "Cardiology", "Cardiology visit");

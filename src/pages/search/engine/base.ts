@@ -189,6 +189,11 @@ export abstract class Base {
     return [];
   }
 
+  /** Speaks of an own answer that has lost its question. */
+  lostAnswer(): string {
+    return "";
+  }
+
   /** The list has come, and there is nothing in it. */
   findsNothing(): boolean {
     return false;

@@ -190,6 +190,12 @@ export class SearchRun {
         answered.length > 0 && answered.every((one) => widgets.indexOf(one) >= widgets.indexOf(lacking));
       lacking.tellNothing(isOutdated);
     }
+    KIV.searchAppLayout?.showLost(
+      widgets
+        .filter(this.isSettled)
+        .map((widget) => widget.lostAnswer())
+        .join(""),
+    );
     this.showWaiting();
     KIV.trigger("search:button:visibility", this.isBlocked());
   }

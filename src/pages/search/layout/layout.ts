@@ -148,6 +148,11 @@ export class SearchAvailabilitiesLayout extends View {
     }
   }
 
+  showLost(text: string): void {
+    const place = this.find(".js-lost");
+    if (place && place.textContent !== text) place.textContent = text;
+  }
+
   manageSearchButtonVisibility(isBlocked: boolean): void {
     const title = this.find("#search-title");
     if (title) title.textContent = this.title;

@@ -35,6 +35,9 @@ export class Resource extends EntityBase<Resources> {
 
   protected newView = () => new ResourceView(this.KIV, this.viewOptions);
 
+  /** A visit at a distance has no place that anybody would miss, but whoever has chosen a doctor expects that one. */
+  override lostAnswer = () => this.missedAnswer();
+
   override beforeUserSelect(resource: Item, signal: AbortSignal): boolean | Promise<boolean> {
     return !checksFreeTimes(this.KIV) || this.checkAvailabilities(resource, signal);
   }
