@@ -21,7 +21,8 @@ test.each(sizes)(
     await offer.getByRole("button", { name: "See these free times" }).click();
     await page.getByText("Dr. Irene Santi").first().waitFor();
     await expectNoBarriers(page);
-    await page.getByRole("button", { name: "Back to your own choice" }).click();
+    // On a phone the header leads there, too.
+    await page.getByRole("button", { name: "Back to your own choice" }).first().click();
     await offer.waitFor();
     await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
     await offer.getByRole("button", { name: "See these free times" }).click();

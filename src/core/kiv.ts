@@ -63,8 +63,11 @@ export interface AppEvents {
   "search:reset": [...unknown[]];
   "header:show": [disabled?: boolean];
   "footer:show": [];
-  /** `false` takes the page's back action away, `true` puts the given one on the header's stack. */
-  showBack: [show: boolean, action?: (...args: unknown[]) => void, context?: unknown];
+  /**
+   * `false` takes the page's back action away, `true` puts the given one on the header's stack. With a `text` the header
+   * says that in place of the page's `backTitle`.
+   */
+  showBack: [show: boolean, action?: (...args: unknown[]) => void, context?: unknown, text?: string];
   popCallback: [];
   setDisabled: [disabled: boolean];
   hideBottomBar: [hide: boolean];

@@ -7,7 +7,7 @@ import { createHeaderStore, type HeaderStore } from "./state.ts";
 export interface HeaderActions {
   setLoggedUser(user: UserFields | null): void;
   setRightPage(): void;
-  updateShowback(show: boolean): void;
+  updateShowback(show: boolean, text?: string): void;
   /** Marks the way to the messages when there are new ones. */
   readUnread: Reading;
   setUnreadNotifications(count: number): void;
@@ -45,7 +45,7 @@ export function headerActions(KIV: Kiv, { dispatch }: HeaderStore): HeaderAction
     setHideBottomBar: (state) => dispatch({ type: "SET_HIDE_BOTTOM_BAR", state }),
     setShowSideMenu: (state) => dispatch({ type: "SET_SHOW_SIDE_MENU", state }),
     setUnreadNotifications: (state) => dispatch({ type: "SET_UNREAD_NOTIFICATIONS", state }),
-    updateShowback: (show) => dispatch({ type: "SET_SHOWBACK", state: { show, timestamp: Date.now() } }),
+    updateShowback: (show, text) => dispatch({ type: "SET_SHOWBACK", state: { show, text, timestamp: Date.now() } }),
 
     setRightPage() {
       const route = KIV.getCurrentRoute() ?? "";

@@ -4,7 +4,10 @@ import { history, type View } from "../../screen/index.ts";
 import { type HeaderActions, signedInUser, startsHidden } from "./actions.ts";
 import type { HeaderStore } from "./state.ts";
 
-type BackAction = () => void;
+interface BackAction {
+  run: () => void;
+  text: string | undefined;
+}
 
 /** Lists that the platform answers by what the signed-in user may see. */
 const personalLists = ["insurances", "typologies", "activities", "areas", "resources", "workingtime", "provinces"];
@@ -34,19 +37,19 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
 
   const takeBackAction = (): BackAction | undefined => {
     const action = backActions.pop();
-    actions.updateShowback(backActions.length > 0);
+    actions.updateShowback(backActions.length > 0, backActions.at(-1)?.text);
     updateBottomBar();
     return action;
   };
 
-  view.listenTo(KIV, "showBack", (show, callback, context) => {
+  view.listenTo(KIV, "showBack", (show, callback, context, text) => {
     if (!show) backActions = [];
-    else backActions.push(callback ? () => callback.call(context) : () => goBack(KIV));
+    else backActions.push({ run: () => (callback ? callback.call(context) : goBack(KIV)), text });
     isHiddenAtFirst = false;
     KIV.HeaderApp.showBackCallback = () => {
-      if (backActions.length > 0) takeBackAction()?.();
+      if (backActions.length > 0) takeBackAction()?.run();
     };
-    actions.updateShowback(backActions.length > 0);
+    actions.updateShowback(backActions.length > 0, text);
     updateBottomBar();
   });
   view.listenTo(KIV, "popCallback", () => void takeBackAction());

@@ -125,7 +125,10 @@ export class MobileBars extends View {
     const actions = barActions({ canLeave, canSwitch, who }).trim();
     const back = this.find(".js-back-bar");
     if (back)
-      redraw(back, hasWayBack ? backBar({ title: activePage.title, actions }) : clinicBar(this.clinic(actions)));
+      redraw(
+        back,
+        hasWayBack ? backBar({ title: showBack.text ?? activePage.title, actions }) : clinicBar(this.clinic(actions)),
+      );
     this.updateBottomBar();
     if (this.sideMenu) this.sideMenu.update(this.el);
     else if (this.store.getState().showSideMenu) this.loadSideMenu();

@@ -7,7 +7,7 @@ export interface HeaderState {
   disabled: boolean;
   activePage: ActivePage;
   /** The time makes each change a new value, so that the back bar is drawn anew. */
-  showBack: false | { show: boolean; timestamp: number };
+  showBack: false | { show: boolean; text: string | undefined; timestamp: number };
   unreadNotifications: number;
   hideHeader: boolean;
   hideBottomBar: boolean;

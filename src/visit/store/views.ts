@@ -11,6 +11,7 @@ import { buildRows } from "./rows.ts";
 import { drawWeek, hasTimes, showWeek } from "./searching.ts";
 import { currentSearch, searchNameOf } from "./selectors.ts";
 import {
+  type AvailabilitiesState,
   type AvailabilitiesView,
   DEFAULT_VIEW,
   NEIGHBOUR_VIEW,
@@ -124,12 +125,16 @@ export function searchRoute(KIV: Kiv): string | null {
   return criteria ? `query/${encodeQuery(criteria)}` : null;
 }
 
-/** Back from another view to the searched slots, where there are any, and from these to the search with its criteria. */
+/** From another view the way back leads to the searched slots, where there are any. */
+export const leadsBackToOwnTimes = ({ currentAvailabilitiesView, availabilities }: AvailabilitiesState): boolean =>
+  currentAvailabilitiesView !== DEFAULT_VIEW && hasTimes(availabilities.rawResponse);
+
+/** From the searched slots it leads to the search with its criteria. */
 export const handleBackButton =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const state = getState();
-    if (state.currentAvailabilitiesView !== DEFAULT_VIEW && hasTimes(state.availabilities.rawResponse)) {
+    if (leadsBackToOwnTimes(state)) {
       dispatch(backToDefaultView(KIV));
       return;
     }

@@ -19,6 +19,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { useMobileForm } from "../list/mobile-form.ts";
+import { useBackText } from "../list/search-titles.tsx";
 import { AvailabilitiesFeedbackSurvey } from "../survey/feedback-survey.tsx";
 import { NextAvailability } from "./availability-text.tsx";
 import "./comparison.css";
@@ -88,6 +89,7 @@ export function InsuranceComparisonSideBySide() {
   const { typologyTitle, activityTitle } = useAvailabilities((state) => state.slots.header);
   const init = useStoreAction(initComparedSlot);
   const goBack = useStoreAction(handleBackButton);
+  const backText = useBackText();
   useHiddenBanners();
   useEffect(() => void init(), [init]);
   const { columns, height } = useColumnHeight(isEmpty);
@@ -110,7 +112,7 @@ export function InsuranceComparisonSideBySide() {
   ];
   return (
     <div data-e2eid="availabilities-insurance-comparison-sidebyside">
-      <WayBack onClick={() => goBack()}>{t("Search Again")}</WayBack>
+      <WayBack onClick={() => goBack()}>{backText ?? t("Search Again")}</WayBack>
       {isLoading && <SvgSpinner size="large" />}
       {!isEmpty && (
         <>

@@ -16,6 +16,7 @@ import {
   useStoreAction,
 } from "../../../visit/store/index.ts";
 import { MobileFormProvider, useTimesForm } from "./mobile-form.ts";
+import { useBackText } from "./search-titles.tsx";
 import { useNotedWeek } from "./shown-week.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
 import {
@@ -62,14 +63,15 @@ function useHasCode(): boolean {
 function useHeaderWithBack(): void {
   const KIV = useKiv();
   const goBack = useStoreAction(handleBackButton);
+  const text = useBackText();
   useLayoutEffect(() => {
     let isOpen = true;
-    const offerBack = () =>
-      KIV.trigger("showBack", true, () => {
-        goBack();
-        // The header forgets a way back once it is taken, and from other places' slots it leads to this list again.
-        if (isOpen) offerBack();
-      });
+    const goBackAndStay = () => {
+      goBack();
+      // The header forgets a way back once it is taken, and from other places' slots it leads to this list again.
+      if (isOpen) offerBack();
+    };
+    const offerBack = () => KIV.trigger("showBack", true, goBackAndStay, undefined, text);
     KIV.trigger("hideBottomBar", true);
     offerBack();
     return () => {
@@ -77,7 +79,7 @@ function useHeaderWithBack(): void {
       KIV.trigger("hideBottomBar", false);
       KIV.trigger("showBack", false);
     };
-  }, [KIV, goBack]);
+  }, [KIV, goBack, text]);
 }
 
 /** The browser's Back and Forward lead from one insurance's times to the other's. */

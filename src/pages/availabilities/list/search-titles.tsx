@@ -13,6 +13,7 @@ import {
   isMultipleRequest,
   isPayerChosen,
   isRescheduling,
+  leadsBackToOwnTimes,
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
@@ -60,9 +61,14 @@ function Titles({ header: { typologyTitle, activityTitle, insurance_title, insur
   );
 }
 
+/** What the way back says where it does not lead to the search. */
+export const useBackText = (): string | undefined =>
+  useAvailabilities(leadsBackToOwnTimes) ? t("Kiv Compare Insurance Back") : undefined;
+
 /** Above the list and all that is said of it. On phones the header leads back. */
 export function WayBackToSearch() {
   const KIV = useKiv();
+  const text = useBackText();
   const goBack = useStoreAction(handleBackButton);
   const isOffered = useAvailabilities(
     ({ slots, currentAvailabilitiesView, comparedAvailabilities }) =>
@@ -72,7 +78,7 @@ export function WayBackToSearch() {
   // A clinic's link that leads to one appointment knows no search, but whoever moves it may want to keep it.
   const isMoving = useAvailabilities(isRescheduling);
   if (useMobileForm() || !isOffered || (KIV.isFromKEZ111() && !isMoving)) return null;
-  return <WayBack onClick={() => goBack()} />;
+  return <WayBack onClick={() => goBack()}>{text}</WayBack>;
 }
 
 export function SearchTitles({ header }: TitlesProps) {
