@@ -562,7 +562,7 @@ test("the links that the guide tells clinics to write lead where it says", async
     "its free times": ["Cardiology visit", "Dr. Paolo Ferrante", "Tre Tigli Padova", "10:30"],
     "those with one doctor": ["Cardiology visit", "Dr. Elena Marchetti", "10:30"],
     "those at one place": ["Cardiology visit", "Tre Tigli Centro", "10:30"],
-    "those of an insurance, with its prices": ["Cardiology visit", "Times and prices for “Regional health service”"],
+    "those of an insurance, with its prices": ["Cardiology visit", "Times and prices for “Salus Mutua”"],
     "the sign-in": ["Forgot your password?"],
     "any of these in another language": ["Dr. Elena Marchetti", "Prenota"],
     "any of these from a newsletter's campaign": ["Dr. Elena Marchetti", "Book a visit"],

@@ -11,6 +11,7 @@ export function buildAvailabilitiesHeader(KIV: Kiv, [slot]: readonly Availabilit
   return {
     ...pickKeys(slot, ["insurance_title", "insuranceid", "activityTitle", "typologyTitle", "start_date"]),
     insurance_isHiddenResource: slot.insurance_isHiddenResource ?? false,
+    insurance_isHiddenPrice: slot.insurance_isHiddenPrice,
     activityPrice: isFree(activityPrice) ? null : showPrice(KIV, activityPrice),
   };
 }

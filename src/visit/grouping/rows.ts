@@ -101,5 +101,6 @@ export interface ListHeader {
   typologyTitle?: string;
   start_date?: string;
   insurance_isHiddenResource?: Flag;
+  insurance_isHiddenPrice?: Flag | undefined;
   activityPrice?: string | null;
 }

@@ -1,4 +1,5 @@
 import { isFree, mayShowPrice, showPrice } from "../../../core/formats/money.ts";
+import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 
 interface AvailabilityPriceProps {
@@ -7,14 +8,17 @@ interface AvailabilityPriceProps {
   insurance_isHiddenPrice?: unknown;
 }
 
+/** Some clinics name their prices only on the summary. */
+export const hasPricesInList = (KIV: Kiv, priced: { insurance_isHiddenPrice?: unknown }): boolean =>
+  mayShowPrice(KIV, priced) && !KIV.config.isSettingOn("hideAvailabilitesPrice");
+
 export function AvailabilityPrice({
   activityPrice,
   activityPriceInfo,
   insurance_isHiddenPrice,
 }: AvailabilityPriceProps) {
   const KIV = useKiv();
-  const isHidden = KIV.config.isSettingOn("hideAvailabilitesPrice") || !mayShowPrice(KIV, { insurance_isHiddenPrice });
-  if (isFree(activityPrice) || isHidden) return null;
+  if (isFree(activityPrice) || !hasPricesInList(KIV, { insurance_isHiddenPrice })) return null;
   return (
     <div className="qv-slot-detail">
       <UiIcon name="MoneyBillLight" size="medium" />

@@ -95,6 +95,7 @@ test("on a wide screen the sixth time opens the row, and only then can be chosen
 test.each([
   [{}, { insurances: { visibility: 1 }, price: 1 }, "Times and prices for “Private”"],
   [{}, { insurances: { visibility: 1 }, price: 0 }, "Times for “Private”"],
+  [{}, { insurances: { visibility: 1 }, price: 1, hideAvailabilitesPrice: 1 }, "Times for “Private”"],
   [{}, { price: 1 }, undefined],
   [{ insuranceid: "1" }, {}, "Private"],
 ])("who has not said who pays reads no answer as their own: %j, %j", async (chosen, settings, text) => {

@@ -17,6 +17,7 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../visit/store/index.ts";
+import { hasPricesInList } from "../details/price.tsx";
 import { useMobileForm } from "./mobile-form.ts";
 import { LeavePayerOfLink } from "./payer-of-link.tsx";
 import { SearchLimits } from "./search-limits.tsx";
@@ -32,17 +33,17 @@ function hasChosenPayer(state: AvailabilitiesState): boolean {
   return isPayerChosen(state);
 }
 
-function Titles({ header: { typologyTitle, activityTitle, insurance_title, insuranceid } }: TitlesProps) {
+function Titles({ header }: TitlesProps) {
   const KIV = useKiv();
-  const { config } = KIV;
+  const { typologyTitle, activityTitle, insurance_title, insuranceid } = header;
   const isOfLink = isPayerOfLink(KIV, insuranceid);
   const isChosen = useAvailabilities(hasChosenPayer) && !isOfLink;
   // Where the clinic asks nobody who pays, an assumed payer would only raise the question.
   const isNamed = useAvailabilities(isPayerChosen);
-  const showsPayer = !empty(insurance_title) && (isNamed || config.isSearchWidgetEnabled("insurances"));
+  const showsPayer = !empty(insurance_title) && (isNamed || KIV.config.isSearchWidgetEnabled("insurances"));
   // There the page is called after the appointment that is moved.
   const Title = useAvailabilities(isRescheduling) ? "h2" : "h1";
-  const assumed = config.isSettingOn("price") ? "Kiv Times Of Insurance" : "Kiv Times Alone Of Insurance";
+  const assumed = hasPricesInList(KIV, header) ? "Kiv Times Of Insurance" : "Kiv Times Alone Of Insurance";
   return (
     <div className="qv-search-titles__texts">
       <div className="qv-search-titles__typology">{typologyTitle}</div>
