@@ -70,6 +70,22 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
   expect(await page.getByText("You are registered.").count()).toBe(0);
 });
 
+test("a clinic that works out the tax code asks all that it takes, and how it may write", async () => {
+  app.platform.control({ settings: { enableAutomaticCFCalc: 1, showRegistrationCommunicationOptions: 1 } });
+  const page = await app.open("#profile/register", phone);
+  await page.getByRole("region", { name: "How may we write to you?" }).getByLabel("Text message").waitFor();
+  const answers = {
+    "First name": "Anna",
+    "Last name": "Rinaldi",
+    "Date of birth": "12041984",
+    "Place of birth": "Verona",
+  };
+  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  await page.getByLabel("Female").check();
+  await page.getByRole("button", { name: "Work out the tax code" }).click();
+  await expect.poll(() => page.getByRole("textbox", { name: /^Tax code/ }).inputValue()).toBe("RNLNNA84D52L781X");
+});
+
 test("a contact that can be confirmed later leads back to the booking, and hides nothing that has become of it", async () => {
   app.platform.control({ settings: { validation_required: 0, validation_countdown: 0 } });
   const search = `activityid=${FOLLOW_UP}&activityTitle=Follow-up visit&typologyTitle=General medicine`;

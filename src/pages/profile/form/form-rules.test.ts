@@ -391,9 +391,19 @@ describe('what waits behind "Add more"', () => {
       { variant: "relative", more: { inherited: { email: "ana@demo.example" } } },
       "email idtype idnumber custom_3",
     ],
+    [
+      "nothing from which the tax code is worked out",
+      {
+        settings: {
+          enableAutomaticCFCalc: 1,
+          userInfoPolicy: { ...strict.userInfoPolicy, kivBirthday: 1, kivBirthplace: 1 },
+        },
+      },
+      "email custom_3",
+    ],
     ["nothing at the front desk", { variant: "newPatient", admin: {} }, ""],
   ])("%s", (_case, situation, expected) => {
     const context = contextOf(situation);
-    expect(askedLater(context.settings, formFields(context), context.user).join(" ")).toBe(expected);
+    expect(askedLater(context, formFields(context)).join(" ")).toBe(expected);
   });
 });

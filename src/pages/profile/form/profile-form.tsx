@@ -12,7 +12,7 @@ import { SECTIONS } from "./fields.ts";
 import { isOnlyRead } from "./later.ts";
 import { namedDocument } from "./person-fields.ts";
 import { FormPart, sectionTitles } from "./section.tsx";
-import { offersTaxCode, TaxCodeButton } from "./tax-code.tsx";
+import { TaxCodeButton, taxCodeParts } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
 import { Unsaved } from "./unsaved.tsx";
 import { useProfileForm } from "./use-profile-form.ts";
@@ -25,8 +25,9 @@ const SLOTS_AFTER: Partial<Record<FormSection, FormSlot>> = {
 };
 
 const BRIEF: FormVariant[] = ["completion", "invitation"];
-/** These ask little at first, which needs titles above consents only. */
+/** These ask little at first, which needs titles only where the fields do not say by themselves what is asked. */
 const UNTITLED: FormVariant[] = [...BRIEF, "registration", "oneTime", "signOn", "relative"];
+const ALWAYS_TITLED: FormSection[] = ["privacy", "channels"];
 const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
 /** Of a record that the clinic has, where what was typed would look like it. */
 const OF_RECORDS: FormVariant[] = ["patient", "editing", "relative"];
@@ -67,7 +68,7 @@ function Part({ form, section, isLater = false }: PartProps) {
       field.section === section && form.later.includes(field.name) === isLater && !isOnlyRead(context.settings, field),
   );
   const hasPassword = section === "password" && passwordKind !== "none" && !isLater;
-  const isTitled = isLater || !UNTITLED.includes(context.settings.variant) || section === "privacy";
+  const isTitled = isLater || !UNTITLED.includes(context.settings.variant) || ALWAYS_TITLED.includes(section);
   const title = sectionTitles[section];
   if (fields.length === 0 && !hasPassword) return null;
   return (
@@ -81,7 +82,7 @@ function Part({ form, section, isLater = false }: PartProps) {
           onChange={(value) => change({ [field.name]: value })}
         />
       ))}
-      {section === "document" && offersTaxCode(context) && !fields.some(({ isLocked }) => isLocked) && (
+      {section === "document" && taxCodeParts(context).length > 0 && !fields.some(({ isLocked }) => isLocked) && (
         <TaxCodeButton
           values={values}
           onResult={({ code, errors: found }) => (found ? form.showErrors(found) : change({ idnumber: code ?? "" }))}

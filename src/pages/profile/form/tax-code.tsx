@@ -29,15 +29,15 @@ const labels = (): Record<string, string> => ({
   gender: t("Gender"),
 });
 
-/** Whether the platform can work the document's number out from the rest of this form. */
-export function offersTaxCode(context: FormContext): boolean {
+/** The parts of this form from which the platform can work the document's number out, with that one; none if it cannot. */
+export function taxCodeParts(context: FormContext): readonly string[] {
   const { KIV } = context;
-  return (
+  const isOffered =
     KIV.config.isSettingOn("enableAutomaticCFCalc") &&
     KIV.config.getInstanceConfig("defaultPrefix") === ITALY &&
     documentTypes(context)[0]?.value === TAX_CODE &&
-    KEYS.every((key) => fieldRule(context, key).isShown)
-  );
+    KEYS.every((key) => fieldRule(context, key).isShown);
+  return isOffered ? KEYS : [];
 }
 
 const incomplete = (missing: readonly string[]) =>

@@ -64,7 +64,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   };
   const form = useRef<HTMLFormElement>(null);
 
-  const [later] = useState(() => askedLater(settings, fields, user));
+  const [later] = useState(() => askedLater({ KIV, settings, user }, fields));
   const isLaterOpen = later.some((name) => name in errors || Boolean(typed[name]));
   const [isLaterSeen, setLaterSeen] = useState(false);
   // What nobody has seen is not sent.
