@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
 import { contrast } from "../src/kit/theme/contrast.ts";
-import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, hook, isSeen, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -30,4 +30,14 @@ test("a patient finds and books in Italian, and sees every control of a clinic w
   const { y = 0, height = 0 } = (await hook(page, "reservation-cancel").boundingBox()) ?? {};
   expect(y + height).toBeLessThanOrEqual(phone.height);
   await expectNoBarriers(page);
+});
+
+test("on a phone the clinic's own text below the app can be read, and its chat stays in the window", async () => {
+  const kivCustomBody = `<p>In an emergency call <a href="tel:118">118</a></p><div id="chat" style="position: fixed"></div>`;
+  app.platform.control({ settings: { kivCustomBody } });
+  const page = await app.open("#search", phone);
+  const number = page.getByRole("link", { name: "118" });
+  await number.scrollIntoViewIfNeeded();
+  expect(await isSeen(number)).toBe(true);
+  expect(await page.locator("body > #chat").count()).toBe(1);
 });

@@ -1,17 +1,18 @@
 /**
  * Puts the clinic's own markup into the page. A browser never runs a script that arrives as markup, so each script is
- * made anew.
+ * made anew. Answers what stands in the page now.
  */
-export function injectHtml(markup: string, selector: string, prepend = false): void {
+export function injectHtml(markup: string, selector: string, prepend = false): Node[] {
   const target = document.querySelector(selector);
   if (!target) throw new Error(`The page has no element ${selector}`);
   const parsed = document.createElement("template");
   parsed.innerHTML = markup;
-  for (const node of parsed.content.childNodes) {
+  return Array.from(parsed.content.childNodes, (node) => {
     const copy = node instanceof HTMLScriptElement ? runnableCopy(node) : document.importNode(node, true);
     if (prepend) target.prepend(copy);
     else target.append(copy);
-  }
+    return copy;
+  });
 }
 
 function runnableCopy(source: HTMLScriptElement): HTMLScriptElement {
@@ -20,3 +21,8 @@ function runnableCopy(source: HTMLScriptElement): HTMLScriptElement {
   script.text = source.text;
   return script;
 }
+
+/** Whether it is read in its place on the page, unlike a chat button that stands in the window. */
+export const isReadInPlace = (node: Node): boolean =>
+  !(node instanceof HTMLScriptElement) &&
+  !(node instanceof HTMLElement && /fixed|absolute/.test(getComputedStyle(node).position));

@@ -1,5 +1,5 @@
 import { t } from "../../phrases/translator.ts";
-import { injectHtml } from "../../screen/inject-html.ts";
+import { injectHtml, isReadInPlace } from "../../screen/inject-html.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
 import { neverSettles } from "../../utilities/pending.ts";
 import { escapePattern } from "../../utilities/text.ts";
@@ -232,7 +232,11 @@ export function startMembers(KIV: Kiv): StartMembers {
 
   /** What the clinic adds to its web page; it comes from the clinic's settings only. */
   function addOwnMarkup(): void {
-    injectHtml(String(KIV.config.getInstanceConfig("kivCustomBody") ?? ""), "body");
+    const added = injectHtml(String(KIV.config.getInstanceConfig("kivCustomBody") ?? ""), "body");
+    if (KIV.config.isMobile()) {
+      // There the app lies over the page and scrolls by itself.
+      document.getElementById("main-wrapper-content-region")?.append(...added.filter(isReadInPlace));
+    }
     injectHtml(String(KIV.config.getInstanceConfig("kivCustomHeader") ?? ""), "head", true);
     for (const { href, media } of Object.values((KIV.config.get("css") as StartAnswer["css"]) ?? {})) {
       const link = document.createElement("link");
