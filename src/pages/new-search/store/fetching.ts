@@ -98,7 +98,9 @@ async function receive(search: Search, { name }: Criterion, lists: CriterionList
     }
     // Odd data must not keep the person from answering.
     await choose(search, criterion, list).catch(search.KIV.log);
-    noteOwnAnswer(search, { ...criterion, prevSelection: criterion.prevSelection ?? list.suggested ?? null });
+    // The doctor of the last visit is only that of the same kind of services.
+    const suggested = name === "resources" ? null : (list.suggested ?? null);
+    noteOwnAnswer(search, { ...criterion, prevSelection: criterion.prevSelection ?? suggested });
     forgetWishes(search, name);
     if (name === "activities") void nameMissedServices(search).catch(search.KIV.log);
     if (snapshot(search) !== before) resetLaterCriteria(search, name);

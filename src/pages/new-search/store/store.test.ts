@@ -361,8 +361,8 @@ it("offers the doctor of the last visit first", async () => {
   expect(page.search.searchObject.get("resourceid")).toBe("32");
   page.choose("activities", "201");
   await page.settle();
-  // Still offered, and so still wanted.
-  expect(page.answers().resources).toBe("Dr. Bianchi");
+  // Nobody has chosen them.
+  expect(page.answers().resources).toBe("Select All Resources");
 });
 
 it("begins today when the day of a link has passed", async () => {
