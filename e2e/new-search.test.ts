@@ -77,6 +77,22 @@ test("whoever comes for a doctor reads whom they book, and when the service has 
   await page.getByText("“Dr. Elena Marchetti” is not available for your other choices.").waitFor();
 });
 
+test("also where a clinic groups its doctors, whoever comes from a doctor's page books that one", async () => {
+  const settings = { kivSecondConfigurationTemplate: "", resourcesGroupedBy: "resource_consumerid" };
+  const page = await openSearch(phone, settings, "#find_doctor/resource/301");
+  await page.getByRole("main").getByText("Book a visit").click();
+  await page.getByText("Appointment with Dr. Elena Marchetti").waitFor();
+  await choose(page, "activities", "General medicine", "General check-up");
+  await answers(page, { resources: "Dr. Elena Marchetti" });
+  await page.reload();
+  await answers(page, { resources: "Dr. Elena Marchetti" });
+  await search(page).click();
+  await firstTime(page).waitFor();
+  const found = page.getByRole("main");
+  await found.getByText("Dr. Elena Marchetti").first().waitFor();
+  expect(await found.innerText()).not.toContain("Dr. Giulia Conti");
+});
+
 test.each(sizes)("on %s one box finds doctors and services", async (_, size) => {
   const page = await openSearch(size);
   await card(page, "COMBINED_CRITERION").click();

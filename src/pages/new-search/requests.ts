@@ -44,9 +44,8 @@ export async function fetchCatalogueList(KIV: Kiv, entity: Entity, query: Query)
 /** Doctors, one for each value of the field `group_by`. */
 export async function fetchDistinctResources(KIV: Kiv, query: Query): Promise<ListAnswer> {
   const answer = await ask<ListReturn<PlatformRecord>>(KIV, "resources/_distinct", query);
-  return answer.result === "OK"
-    ? { records: itemsOf(answer.return), error: null }
-    : { records: [], error: "Nothing found" };
+  if (answer.result === "OK") return { records: itemsOf(answer.return), error: null };
+  return { records: [], error: answer.exception === NO_ANSWER ? NOT_LOADED : "Nothing found" };
 }
 
 export interface BundleAnswer extends PlatformRecord {

@@ -7,7 +7,7 @@ import {
   DOUBLE_CRITERION,
 } from "./constants.ts";
 import { hasPlans } from "./insurance-groups.ts";
-import { isNoSelection, isPositionOrAddress } from "./items.ts";
+import { isNoSelection, isOutsideGroups, isPositionOrAddress } from "./items.ts";
 import { isAnswered, isGroupedLocation } from "./keys.ts";
 import type { SearchSettings } from "./settings.ts";
 import {
@@ -48,6 +48,7 @@ function restored(criterion: Criterion, data: Item[], groups: Item[] | null, set
   if (name === "times") return data.find(({ minTime }) => wholeNumber(minTime) === wholeNumber(wanted.minTime));
   if (name === "insurances") return wantedInsurance(wanted, data, groups, settings.insurancesGroupedByTags);
   if (name === "resources") {
+    if (isOutsideGroups(wanted)) return undefined;
     const last = byId(data, CRITERION_PRESELECTED_RESOURCE);
     const wantedId = id === CRITERION_PRESELECTED_RESOURCE ? (wanted.resourceid ?? wanted.resource_consumerid) : id;
     if (last && (last.resourceid === wantedId || last.resource_consumerid === wantedId)) return last;

@@ -158,7 +158,10 @@ export function arrangeCriteria(input: BuildInput): BuiltCriteria {
   if (pair.length < 2) return { criteria: wanted(single), criteriaSkeleton, combinedEntity: undefined };
 
   const named = pair.find(({ name }) => name === wishes.combinedEntity);
-  const fixed = pair.find(({ keys }) => searchObjectKeys(keys).some((key) => !empty(prefilters[key])));
+  const fixed = pair.find(({ name, keys }) =>
+    // Grouped doctors go by another field.
+    [...searchObjectKeys(keys), ...(name === "resources" ? ["resourceid"] : [])].some((key) => !empty(prefilters[key])),
+  );
   const chosen = fixed ?? named ?? pair.find((criterion) => isWanted(criterion, wishes, settings));
   const position = single.findIndex(({ name }) => pairNames.includes(name));
   const others = single.filter((criterion) => !pair.includes(criterion));

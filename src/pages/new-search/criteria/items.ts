@@ -77,6 +77,9 @@ export const pairTitle = (group: { title: string }, child: { title: string }): s
 export const serviceTitle = ({ typologyTitle, activityTitle }: { typologyTitle: string; activityTitle: string }) =>
   pairTitle({ title: typologyTitle }, { title: activityTitle });
 
+/** The wish names a doctor by an id of their own, and the list has groups of doctors. */
+export const isOutsideGroups = ({ id, resourceid }: Partial<Item>): boolean => Boolean(resourceid) && id === resourceid;
+
 /** The single services or places of a wish. */
 function partsOf(wish: PreviousSelection): Pick<Partial<Item>, "id" | "title">[] {
   if (isWantedAreas(wish)) return wish.values;

@@ -30,6 +30,10 @@ export function readSinglePreselection(
   // The address names the question without an answer: the person wants none.
   if (value === "" && name !== "areas" && name !== "dates")
     return noSelectionItem(criterion.labels.notCompulsoryPlaceholder);
+  const { resourceid } = wishes;
+  if (name === "resources" && !isGiven(value) && isGiven(resourceid)) {
+    return { ...named(String(resourceid), criterion, wishes), resourceid: String(resourceid) };
+  }
   if (!isGiven(value)) return null;
   // Whoever comes back from the free times finds the day on which they began.
   if (name === "dates") return { start_date: String(isGiven(wishes.init_start_date) ? wishes.init_start_date : value) };

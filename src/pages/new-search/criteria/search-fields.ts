@@ -9,7 +9,7 @@ import {
   DOUBLE_CRITERION,
   SINGLE_CRITERION,
 } from "./constants.ts";
-import { isNoSelection, isPositionOrAddress } from "./items.ts";
+import { isNoSelection, isOutsideGroups, isPositionOrAddress } from "./items.ts";
 import { entityKeys, idKeyLogic, isAnswered, isGroupedLocation, searchObjectKeys } from "./keys.ts";
 import {
   type Bundle,
@@ -146,6 +146,9 @@ export function waitingFields(criterion: Criterion): Fields {
   }
   const place = placeFields(wanted);
   if (place) return place;
+  if (isOutsideGroups(wanted)) {
+    return { resourceid: wanted.resourceid, ...(wanted.title && { resourceName: wanted.title }) };
+  }
   const field = idKeyLogic(name, keys);
   if (name === "dates") return { [field]: wanted.start_date };
   if (name === "times") return { [field]: wanted.minTime };

@@ -56,6 +56,7 @@ export interface Item {
   /** Of the entries for the last insurance and the last doctor. */
   insurance_id?: string;
   insurance_title?: string;
+  /** Also of a wish for a doctor whom the list only knows as one of a group. */
   resourceid?: string | null;
   resource_consumerid?: string | null;
   /** The insurance that the page chooses unless the patient wants another one. */

@@ -1,4 +1,5 @@
 import type { DeferredObject } from "../../../services/deferred.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
 import { requestFor } from "../../../visit/deferred/request.ts";
 import { startDeferredRequest } from "../../../visit/deferred/starting.ts";
 import { CRITERION_SUBDATA_NO_SELECTION, MANUAL_CART } from "../criteria/constants.ts";
@@ -84,8 +85,9 @@ export async function wishesForClinic({ KIV, settings, getState }: Search): Prom
     const list = await fetchCatalogueList(KIV, entity, { ...query, activityid }).catch(() => undefined);
     return !list || list.error ? wished : list.records[0];
   };
+  const doctorIds = pickKeys(wished, ["resourceid", settings.resourcesGroupedBy]);
   const [doctor, area] = await Promise.all([
-    wished.resourceid ? find("resources", { resourceid: wished.resourceid }) : undefined,
+    Object.values(doctorIds).some(Boolean) ? find("resources", doctorIds) : undefined,
     areaid && others.length === 0 ? find("areas", { areaid }) : undefined,
   ]);
   return { ...(area && placeOf(area)), ...(doctor && doctorOf(doctor)) };

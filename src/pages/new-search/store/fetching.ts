@@ -79,9 +79,10 @@ export function forgetWishes({ dispatch }: Search, name: CriterionName): void {
 
 async function receive(search: Search, { name }: Criterion, lists: CriterionList[]): Promise<void> {
   const { dispatch, getState } = search;
-  const criterion = findCriterion(getState().criteria, name);
+  const asked = findCriterion(getState().criteria, name);
   const [list] = lists;
-  if (!criterion || !list) return;
+  if (!asked || !list) return;
+  const criterion = list.group ? { ...asked, prevSelection: list.group } : asked;
   if (name === COMBINED_CRITERION) {
     dispatch({ type: "RECEIVE_RESPONSE_COMBINED", name, response: lists });
     return;

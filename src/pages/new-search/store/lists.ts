@@ -7,7 +7,7 @@ import { isForAccountOwner } from "../../../visit/visit.ts";
 import { suggestPrescribed } from "../criteria/auto-choice.ts";
 import { DOUBLE_CRITERION, ELSEWHERE_THAN } from "../criteria/constants.ts";
 import { groupInsurancesByTags } from "../criteria/insurance-groups.ts";
-import { criterionItems, groupedItems, preselectedResourceItem } from "../criteria/items.ts";
+import { criterionItems, groupedItems, isOutsideGroups, preselectedResourceItem } from "../criteria/items.ts";
 import { findCriterion, idKeyLogic, locationIn } from "../criteria/keys.ts";
 import { type Criterion, type Entity, type Item, isPair, type PlatformRecord } from "../criteria/types.ts";
 import { isLastPlace } from "../criteria/wizard.ts";
@@ -33,6 +33,8 @@ export interface CriterionList {
   groups: Item[] | null;
   /** The patient's last doctor, or the insurance for a prescription: chosen unless the patient wants another one. */
   suggested?: Item;
+  /** The group of doctors that holds the one whom a link or the doctor's page names. */
+  group?: Item;
 }
 
 const failed: ListAnswer = { records: [], error: NOT_LOADED };
@@ -64,7 +66,7 @@ async function doctors(search: Search, query: Query, ask: (query: Query) => Prom
   return { ...here, records: [...here.records, ...others.map((one) => ({ ...one, [ELSEWHERE_THAN]: title }))] };
 }
 
-function oneLevelRecords(search: Search, criterion: Criterion): Promise<ListAnswer> {
+function oneLevelRecords(search: Search, criterion: Criterion, narrowing: Query = {}): Promise<ListAnswer> {
   const { name, keys, overwriteAPI, staticData } = criterion;
   if (staticData) return Promise.resolve({ records: staticData, error: null });
   if (name === "dates") return firstDay(search);
@@ -74,7 +76,7 @@ function oneLevelRecords(search: Search, criterion: Criterion): Promise<ListAnsw
         ? fetchDistinctResources(search.KIV, { ...query, group_by: idKeyLogic(name, keys) })
         : fetchCatalogueList(search.KIV, name as Entity, query),
     );
-  const query = oneLevelQuery(search, criterion);
+  const query = { ...oneLevelQuery(search, criterion), ...narrowing };
   return name === "resources" ? doctors(search, query, ask) : ask(query);
 }
 
@@ -97,18 +99,39 @@ async function lastDoctor(
   return doctor && preselectedResourceItem(doctor, byConsumerid);
 }
 
+/** The doctors' groups, narrowed to the doctor who is wanted. */
+async function groupsOfWanted(search: Search, criterion: Criterion): Promise<ListAnswer> {
+  const wanted = criterion.prevSelection as Partial<Item> | null;
+  if (!wanted || !isOutsideGroups(wanted)) return { records: [], error: null };
+  return oneLevelRecords(search, criterion, { resourceid: wanted.resourceid });
+}
+
 async function oneLevelList(search: Search, criterion: Criterion): Promise<CriterionList> {
   const { settings, searchObject } = search;
-  const { records, error } = await oneLevelRecords(search, criterion);
+  const [{ records, error: problem }, own] = await Promise.all([
+    oneLevelRecords(search, criterion),
+    groupsOfWanted(search, criterion),
+  ]);
+  // Without an answer nobody can tell that the doctor is not to be had.
+  const error = problem ?? (own.error === NOT_LOADED ? NOT_LOADED : null);
   const isFirst = search.getState().criteria[0]?.name === criterion.name;
-  const entries = criterionItems(criterion, records, { settings, isFirst });
+  const itemsFor = (found: PlatformRecord[]) => criterionItems(criterion, found, { settings, isFirst });
+  const entries = itemsFor(records);
+  const group = itemsFor(own.records).find(({ raw }) => raw);
   const isForPrescription = criterion.name === "insurances" && isPrescribed(search.KIV, remembered(search).attributes);
   const isOwn = isForAccountOwner(search.KIV, searchObject.get("userid"));
   const items = isForPrescription ? suggestPrescribed(entries, isOwn ? settings.lastInsurance : "") : entries;
   const groups = groupInsurancesByTags(criterion.name, items, settings);
   const doctor = criterion.name === "resources" ? await lastDoctor(search, items) : undefined;
   const suggested = doctor ?? items.find(({ isSuggested }) => isSuggested);
-  return { response: records, data: doctor ? [doctor, ...items] : items, error, groups, suggested };
+  return {
+    response: records,
+    data: doctor ? [doctor, ...items] : items,
+    error,
+    groups,
+    suggested,
+    ...(group && { group }),
+  };
 }
 
 async function twoLevelList(search: Search, criterion: Criterion): Promise<CriterionList> {

@@ -1,4 +1,4 @@
-import { expect, it, vi } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { constants } from "../../../core/constants.ts";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
@@ -16,6 +16,7 @@ import { keepListsFilled, retryCriterion } from "./fetching.ts";
 import { availabilitiesRoute } from "./route.ts";
 import { openSearch } from "./search.ts";
 import { askForAddress, selectCriterion, selectedCombinedCriterion } from "./selection.ts";
+import { nameWishes } from "./wish-names.ts";
 
 const service = (activityid: string, typologyid: string, more: PlatformRecord = {}) => ({
   id: activityid,
@@ -119,6 +120,7 @@ function clinic({ settings = {}, answer, person }: Clinic = {}) {
   const open = async (address = "") => {
     const [, query = "", force = ""] = /^search\/query\/([^/]*)(?:\/forceQuery\/(.*))?$/.exec(address) ?? [];
     const search = openSearch(KIV, decodeQuery(query), decodeQuery(force));
+    void nameWishes(search).catch(() => {});
     const close = keepListsFilled(search);
     const criterion = (name: CriterionName) => findCriterion(search.getState().criteria, name);
     const entry = (name: CriterionName, id: string): Selection => {
@@ -179,6 +181,80 @@ it("does not choose again what the person has declined", async () => {
   again.choose("activities", "102");
   await again.settle();
   expect(again.answers()).toEqual({ ...none, activities: "Heart: Service 102" });
+});
+
+it("suggests the last doctor of each kind of services, who is no choice of the patient's", async () => {
+  const { open } = clinic({
+    settings: { preSelectLastBookedResourceByTypology: 1 },
+    person: {},
+    answer(path, { typologyid }) {
+      if (path === "reservations") return Promise.resolve(list([{ resourceid: typologyid === "10" ? 31 : 32 }]));
+      const own = catalogue.resources?.[typologyid === "10" ? 0 : 1];
+      return path === "resources" && typologyid ? Promise.resolve(list([own, { resourceid: 33 }])) : undefined;
+    },
+  });
+  const page = await open();
+  for (const [service, doctor] of [
+    ["101", "Dr. Rossi"],
+    ["201", "Dr. Bianchi"],
+  ] as const) {
+    page.choose("activities", service);
+    await page.settle();
+    expect(page.answers().resources).toContain(doctor);
+    expect(page.criterion("resources")?.missed).toBeNull();
+  }
+});
+
+describe("where doctors are grouped", () => {
+  /** Dr. Rossi is one of the group C1, which does the services of the heart only. */
+  const groups = [
+    { resource_consumerid: "C1", resourceName: "Heart team" },
+    { resource_consumerid: "31", resourceName: "Dr. Verdi" },
+    { resource_consumerid: "C3", resourceName: "Dr. Neri" },
+  ];
+  const grouped = () =>
+    clinic({
+      settings: { resourcesGroupedBy: "resource_consumerid" },
+      answer(path, { resourceid, resource_consumerid, typologyid }) {
+        if (path !== "resources/_distinct") return undefined;
+        const isTheirs = resourceid || resource_consumerid === "C1";
+        const offered = typologyid === "20" ? groups.slice(1) : groups;
+        return Promise.resolve(list(isTheirs ? offered.filter((one) => one === groups[0]) : offered));
+      },
+    });
+
+  it.each([
+    ["the doctor's page names", "resourceid=31&resourceName=Dr. Rossi"],
+    ["a link names by their own id alone", "resourceid=31"],
+    ["a link names by the group's id", "resource_consumerid=C1"],
+  ])("whom %s stays chosen, and is named once lost", async (_, query) => {
+    const { open, route } = grouped();
+    const page = await open(`search/query/${encodeQuery(query)}`);
+    page.choose("activities", "101");
+    await page.settle();
+    expect(page.answers().resources).toBe("Heart team");
+    expect(page.search.searchObject.toJSON()).toMatchObject({ resourceid: "", resource_consumerid: "C1" });
+    page.choose("activities", "201");
+    await page.settle();
+    expect(page.search.searchObject.get("resource_consumerid")).toBe("");
+    const lost = () => wishTitle(page.criterion("resources")?.missed ?? { id: "" });
+    expect(lost()).toBe("Heart team");
+
+    const again = await open(route());
+    await again.settle();
+    await vi.waitFor(() => expect(wishTitle(again.criterion("resources")?.missed ?? { id: "" })).toBe("Heart team"));
+    again.choose("activities", "101");
+    await again.settle();
+    expect(again.answers().resources).toBe("Heart team");
+  });
+
+  it("somebody else whose group has the doctor's number is not taken for them", async () => {
+    const { open } = grouped();
+    const page = await open(`search/query/${encodeQuery("resourceid=31&typologyid=20&activityid=201")}`);
+    await page.settle();
+    expect(page.answers().resources).toBe("Select All Resources");
+    await vi.waitFor(() => expect(wishTitle(page.criterion("resources")?.missed ?? { id: "" })).toBe("Dr. Rossi"));
+  });
 });
 
 it("finds the same answers again under the route, on the page and from the free times", async () => {
