@@ -196,6 +196,15 @@ test.each(sizes)("on %s several services are searched together, changed and chos
   await page.getByText(`${start} - Cardiology visit`).waitFor();
   await page.getByText(`${second} - Dermatology visit`).waitFor();
   await page.getByText("Salus Mutua", { exact: true }).waitFor();
+
+  // Whoever has signed in on the way can still change both, and pays with the same insurance.
+  await press(viewport === phone ? "Back to free times" : "Choose another time");
+  await solutions.first().waitFor();
+  await press(viewport === phone ? "Change search" : "Search again");
+  await page.getByRole("cell", { name: "Cardiology visit" }).waitFor();
+  await page.getByRole("cell", { name: "Dermatology visit" }).waitFor();
+  await press(/^See free times$/);
+  await page.waitForURL(/#availabilities\/query\/.*insuranceid%3D2/);
 });
 
 test("a busy platform is asked again when the patient wants to wait", async () => {

@@ -2,11 +2,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { changeVisit, readVisit } from "../../visit/visit.ts";
+import { questions } from "../../visit/answers.ts";
+import { withOfferedInsurance } from "../../visit/payer.ts";
+import { readVisit } from "../../visit/visit.ts";
 import { SearchRun } from "./engine/run.ts";
 import { SearchAvailabilitiesLayout } from "./layout/layout.ts";
 import { MultipleSearchContainer } from "./layout/multiple-search.ts";
-import { nameAnew } from "./multiple-booking.ts";
+import { dropSearchList, nameAnew } from "./multiple-booking.ts";
 import type { SearchEntity } from "./page-state.ts";
 import { type QuestionName, questionsOf, type SearchPlan, type Wanted } from "./questions.ts";
 import { type WidgetKinds, widgetKinds } from "./widgets/index.ts";
@@ -57,15 +59,32 @@ function createWidgets(KIV: Kiv, layout: SearchAvailabilitiesLayout, entity: Sea
 
 const textOf = (value: unknown) => (realEmpty(value) ? "" : String(value));
 
-/**
- * Whether the address is that of the appointments that were put together: it names what they share, but for the patient,
- * who may have been chosen since. A link to another service, or a new search, has nothing to do with them.
- */
+/** What the address says of all appointments together may have been chosen, or filled in, since the first was added. */
+const ofAddress: readonly string[] = [...questions.patient, ...questions.insurance];
+
+/** Whether the address goes on with the appointments that were put together, and is no link or new search. */
 function belongsTo(several: SearchObjectList, criteria: Record<string, unknown>): boolean {
   const shared = Object.entries(several.getQuerystringParams()).filter(
-    ([name]) => !/^init_|date$|title$|^userid$/i.test(name),
+    ([name]) => !/^init_|date$|title$/i.test(name) && !ofAddress.includes(name),
   );
   return !empty(criteria) && shared.every(([name, value]) => textOf(value) === textOf(criteria[name]));
+}
+
+/** The appointments that have been put together are part of the visit, until another one is begun. */
+function takeUpSeveral(KIV: Kiv, criteria: Record<string, unknown>): void {
+  const several = new SearchObjectList();
+  several.load(readVisit(KIV, "several") ?? []);
+  if (several.length === 0 || !belongsTo(several, criteria)) {
+    dropSearchList(KIV);
+    return;
+  }
+  KIV.searchObjects = several;
+  const asked: Record<string, unknown> = withOfferedInsurance(KIV, criteria);
+  const answers = Object.fromEntries(ofAddress.map((name) => [name, textOf(asked[name])]));
+  for (const search of several) {
+    search.set(answers);
+    void nameAnew(KIV, search);
+  }
 }
 
 /** Builds the page for a search that begins with the given criterion. */
@@ -79,16 +98,7 @@ export function initWidgetFlow(
   KIV.insuranceDeferredSelected = null;
   KIV.searchRun = new SearchRun(KIV);
   KIV.searchObject = new SearchObject();
-  if (!KIV.searchObjects) {
-    // Who comes back from the free times finds the appointments that were searched together.
-    const several = new SearchObjectList();
-    several.load(readVisit(KIV, "several") ?? []);
-    KIV.searchObjects = belongsTo(several, criteria) ? several : new SearchObjectList();
-    for (const search of KIV.searchObjects) void nameAnew(KIV, search);
-    // The next appointment that is added goes by what the first one says.
-    for (const search of KIV.searchObjects) search.set({ userid: textOf(criteria.userid) });
-  }
-  changeVisit(KIV, { several: undefined });
+  takeUpSeveral(KIV, criteria);
 
   const layout = new SearchAvailabilitiesLayout(KIV);
   KIV.searchAppLayout = layout;
@@ -106,8 +116,7 @@ export function resetWidgetsFlow(KIV: Kiv, dropsPreselection = false): void {
   KIV.searchAppLayout = null;
   for (const widget of Object.values(KIV.widgets)) widget.destroy();
   KIV.searchObject = null;
-  if (!KIV.bypassResetSearchObjects) KIV.searchObjects = null;
-  KIV.bypassResetSearchObjects = false;
+  KIV.searchObjects = null;
   KIV.widgets = {};
   KIV.insuranceDeferredSelected = null;
   if (dropsPreselection) KIV.preselectionObject = null;

@@ -10,7 +10,7 @@ import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
 import { isLinkOutdated, search } from "./controller.ts";
 import { registerWidgetCommands } from "./engine/commands.ts";
 import { SearchRun } from "./engine/run.ts";
-import { dropSearchList, keepSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
+import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
 import { canBeginWith, type SearchApp, type SearchEntity } from "./page-state.ts";
 import { goOnWithRequest } from "./thanks.ts";
 import { registerWidgets } from "./widgets/index.ts";
@@ -34,7 +34,6 @@ export function register(KIV: Kiv): void {
     page: "search",
     entity: null,
     onStop() {
-      keepSearchList(KIV);
       app.entity = null;
       resetWidgetsFlow(KIV, true);
       // What the chosen service or insurance has hidden is hidden in this search only.
@@ -47,7 +46,6 @@ export function register(KIV: Kiv): void {
     searchObject: null,
     searchObjects: null,
     preselectionObject: null,
-    bypassResetSearchObjects: false,
     searchAppLayout: null,
     searchRun: new SearchRun(KIV),
     widgets: {},

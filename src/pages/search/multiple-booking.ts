@@ -25,11 +25,6 @@ export function dropSearchList(KIV: Kiv): void {
   changeVisit(KIV, { several: undefined });
 }
 
-/** For whoever comes back to the search: what has been put together is there again. */
-export function keepSearchList(KIV: Kiv): void {
-  if (KIV.searchObjects?.length) changeVisit(KIV, { several: KIV.searchObjects.toJSON() });
-}
-
 /** The language may have changed since the service was chosen. */
 export async function nameAnew(KIV: Kiv, search: SearchObject): Promise<void> {
   const service = await findService(KIV, search.get("activityid")).catch(KIV.log);
@@ -52,21 +47,13 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     }
     KIV.trigger("search:multiple:enableSearch");
     KIV.searchObjects.add(search.clone(), KIV);
-    KIV.bypassResetSearchObjects = true;
     restart(commonQuery(), keepsRunning);
   };
 
   KIV.on("search:multiple:add", add);
-  // A reload ends the page without ado.
-  window.addEventListener("pagehide", () => keepSearchList(KIV));
-  // Signing out may end the page, too, and the next person must not find this one's treatments.
-  KIV.vent.on("session:reset", () => {
-    KIV.searchObjects = null;
-  });
   KIV.on("search:multiple:remove", (cid) => {
     const query = commonQuery();
     KIV.searchObjects?.remove(cid, KIV);
-    KIV.bypassResetSearchObjects = true;
     restart(commonQuery() ?? query);
   });
 
@@ -90,7 +77,6 @@ export function registerMultipleBooking(KIV: Kiv, restart: Restart): void {
     const isMultiple = KIV.config.isAllowMultipleReservationsEnabled() && Boolean(KIV.searchObjects?.length);
     const { searchObjects } = KIV;
     if (isMultiple && searchObjects) {
-      keepSearchList(KIV);
       KIV.changePage("availabilities", `query/${encodeQuery(wholeBooking(searchObjects))}`);
       return;
     }

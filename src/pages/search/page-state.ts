@@ -32,8 +32,6 @@ declare module "../../core/kiv.ts" {
     searchObjects: SearchObjectList | null;
     /** Each widget takes its value out of it, once. */
     preselectionObject: SearchObject | null;
-    /** Keeps `searchObjects` through the next reset of the page. */
-    bypassResetSearchObjects: boolean;
     searchAppLayout: SearchAvailabilitiesLayout | null;
     searchRun: SearchRun;
     widgets: Record<string, Base>;

@@ -151,33 +151,29 @@ test("up to five appointments are put together and handed over", () => {
   expect(KIV.searchObjects?.pluck("activityid")).toEqual(["2", "3", "4", "5"]);
 });
 
-test.each([
-  ["a reload", () => window.dispatchEvent(new Event("pagehide"))],
-  ["a look at another page", (KIV: Kiv) => KIV.startSubApp()],
-])("what has been put together outlasts %s, but not the session", (_, leave) => {
+test("what has been put together is part of the visit, also while its search stands open", () => {
   const { KIV, store } = visit("search", severalAtOnce);
   KIV.trigger("search:multiple:add", new SearchObject({ activityid: "1", areaid: "2" }));
-  leave(KIV);
   expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
-  store.unset("searchObjects");
-  KIV.vent.trigger("session:reset");
-  window.dispatchEvent(new Event("pagehide"));
-  expect(store.has("searchObjects")).toBe(false);
+  KIV.startSubApp();
+  expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
 });
 
 test.each([
-  ["the way back from the free times", "search/activity/query/areaid%3D2%26insuranceid%3D7", 1],
-  ["the same for a relative", "search/activity/query/areaid%3D2%26insuranceid%3D7%26userid%3D6", 1],
-  ["a link to another service", "search/activity/query/activityid%3D301", 0],
-  ["a new search", "search", 0],
-])("%s and what was put together before", (_, route, count) => {
+  ["the way back from the free times", "search/activity/query/areaid%3D2%26insuranceid%3D7", ["7"]],
+  ["the same for a relative", "search/activity/query/areaid%3D2%26insuranceid%3D7%26userid%3D6", ["7"]],
+  ["the same with another insurance", "search/activity/query/areaid%3D2%26insuranceid%3D8", ["8"]],
+  ["a link to another service", "search/activity/query/activityid%3D301", []],
+  ["a new search", "search", []],
+])("%s and what was put together before", (_, route, insurances) => {
   const opened = searchKiv(severalAtOnce);
   opened.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
   opened.KIV.start();
   window.location.hash = route;
   history.start(window.location.pathname);
   history.stop();
-  expect(opened.KIV.searchObjects).toHaveLength(count);
+  expect(opened.KIV.searchObjects?.pluck("insuranceid")).toEqual(insurances);
+  expect(opened.store.has("searchObjects")).toBe(insurances.length > 0);
 });
 
 test("a single search takes nothing along from an earlier booking", () => {

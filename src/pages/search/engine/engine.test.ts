@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../../core/kiv.ts";
-import { SearchObjectList } from "../../../records/search-object-list.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
+import { changeVisit } from "../../../visit/visit.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "../cascade.ts";
 import { search } from "../controller.ts";
 import type { SearchEntity } from "../page-state.ts";
@@ -48,9 +48,8 @@ function open(
   const catalogue = fakeCatalogue(offered);
   const { KIV } = page;
   KIV.SearchApp.entity = entity;
-  KIV.searchObjects = new SearchObjectList();
-  KIV.searchObjects.load(several.map((activityid) => ({ activityid })));
-  initWidgetFlow(KIV, entity, catalogue.kinds);
+  changeVisit(KIV, { several: several.map((activityid) => ({ activityid })) });
+  initWidgetFlow(KIV, entity, catalogue.kinds, { areaid: "", ...criteria });
   search(KIV, encodeFormData(criteria));
   return { ...page, ...catalogue };
 }
