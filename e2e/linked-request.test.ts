@@ -9,7 +9,9 @@ const REQUEST = "booking_requestid=demo-request&activityid=203&areaid=1";
 const SERVICE = "Cardiology visit with electrocardiogram";
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
-const question = (page: Page) => page.getByRole("dialog", { name: "Is this for the request from the website?" });
+const answers = (page: Page) =>
+  page.getByText("This booking answers the request from the website that you opened last.");
+const waits = (page: Page) => page.getByText("The request from the website that you opened last is still waiting.");
 const asked = (page: Page) => new URL(page.url()).searchParams;
 
 async function openFor(page: Page, name: string): Promise<void> {
@@ -22,10 +24,19 @@ async function openFor(page: Page, name: string): Promise<void> {
 
 const strip = (page: Page) => page.locator(".qv-staff-booked-for");
 
-async function newAppointment(page: Page, name: string, answer?: RegExp): Promise<void> {
+async function newAppointment(page: Page, name: string): Promise<void> {
   await openFor(page, name);
-  await button(page, "New appointment").click();
-  if (answer) await question(page).getByRole("button", { name: answer }).click();
+  // The older console has but one of them.
+  await button(page, /^(Book again|New appointment)/)
+    .last()
+    .click();
+  await strip(page).getByText(name).waitFor();
+}
+
+async function bookRequest(page: Page, name: string): Promise<void> {
+  await newAppointment(page, name);
+  await button(page, "Book the request").click();
+  await waits(page).waitFor({ state: "detached" });
   await strip(page).getByText(name).waitFor();
 }
 
@@ -52,39 +63,26 @@ async function book(page: Page): Promise<void> {
 test.each([
   ["older", false, ""],
   ["newer", true, "&enableNewPatientShow=1"],
-])("with the %s pages a request from the website is booked for whoever has sent it", async (_, newSearch, skin) => {
+])("with the %s pages a request from the website waits for whoever has sent it", async (_, newSearch, skin) => {
   app.platform.control({ newSearch });
   const page = await app.open(`?${REQUEST}${skin}#login`);
   await app.signIn(page, "operator");
 
   // The telephone rings first.
-  await openFor(page, "Anna Rinaldi");
-  // The older console has but one of them.
-  await button(page, /^(Book again|New appointment)/)
-    .last()
-    .click();
-  await question(page).waitFor();
-  await page.keyboard.press("Escape");
-  await question(page).waitFor({ state: "detached" });
-  await newAppointment(page, "Anna Rinaldi", /^No/);
+  await newAppointment(page, "Anna Rinaldi");
+  await waits(page).waitFor();
   expect(asked(page).has("booking_requestid") || asked(page).has("areaid")).toBe(false);
   await expect.poll(() => page.getByRole("main").getByText(SERVICE).count()).toBe(0);
   await page.goBack();
   await hook(page, "patient-bar").getByText("Anna Rinaldi").waitFor();
   expect(asked(page).get("activityid")).toBe("203");
 
-  await newAppointment(page, "Petra Lenz", /^Yes/);
-  await page.getByRole("main").getByText(SERVICE).first().waitFor();
-
-  await newAppointment(page, "Anna Rinaldi");
-  expect(asked(page).has("booking_requestid")).toBe(false);
-
-  await newAppointment(page, "Petra Lenz", /^Yes/);
+  await bookRequest(page, "Petra Lenz");
   await page.getByRole("main").getByText(SERVICE).first().waitFor();
   await page.reload();
   await page.getByRole("main").getByText(SERVICE).first().waitFor();
   await chooseTime(page);
-  await page.getByText("This booking answers the request from the website.").waitFor();
+  await answers(page).waitFor();
   await page
     .getByText(/penicillin/)
     .first()
@@ -100,44 +98,43 @@ test.each([
   await page.waitForURL(({ hash }) => !hash.includes("print"));
   expect(isOver()).toBe(true);
   await newAppointment(page, "Petra Lenz");
-  expect(isOver()).toBe(true);
+  expect([isOver(), await waits(page).count()]).toEqual([true, 0]);
 });
 
-test("what staff have said of a request by mistake can be taken back", async () => {
+test("what staff have said of a request by mistake can be taken back, whichever was opened since", async () => {
   const page = await app.open(`?${REQUEST}#login`);
   await app.signIn(page, "operator");
-  const answers = page.getByText("This booking answers the request from the website.");
-  const isOpen = page.getByText("A request from the website is still open.");
   const told = (what: RegExp) => page.getByRole("main").getByText(what);
-  await newAppointment(page, "Jacopo Villa", /^Yes/);
+  await bookRequest(page, "Jacopo Villa");
   await chooseTime(page);
   await told(/penicillin/).waitFor();
   await button(page, "It is for something else").click();
-  await isOpen.waitFor();
+  await waits(page).waitFor();
   expect([await told(/penicillin/).count(), asked(page).size]).toEqual([0, 0]);
   // So it stays for another time.
   await page.goBack();
   await chooseSlot(page, 1);
-  await isOpen.waitFor();
+  await hook(page, "summary-book-btn").waitFor();
+  await waits(page).waitFor();
   expect(await told(/penicillin/).count()).toBe(0);
+  await button(page, "This booking answers it").click();
+  await told(/penicillin/).waitFor();
+  const summary = page.url();
+  const place = await page.evaluate(() => window.history.length);
 
   // Another patient's comes in between.
   await page.goto(page.url().replace(/\?.*|#.*/, "?booking_requestid=demo-request-2&activityid=203&areaid=1#patients"));
-  await newAppointment(page, "Petra Lenz", /^No/);
-  await page.goBack();
-  await newAppointment(page, "Jacopo Villa", /^Yes/);
-  await newAppointment(page, "Petra Lenz");
-  await button(page, /^Which service/).click();
-  for (const name of ["Cardiology", SERVICE]) await page.getByRole("option", { name }).first().click();
+  await bookRequest(page, "Petra Lenz");
   await chooseTime(page);
-  await isOpen.waitFor();
-  await button(page, "This booking answers it").click();
-  await answers.waitFor();
+  await told(/blood thinners/).waitFor();
+  await page.evaluate((at) => window.history.go(at - window.history.length), place);
+  await page.waitForURL(summary);
+  await answers(page).waitFor();
   await told(/penicillin/).waitFor();
   await page.reload();
-  await answers.waitFor();
+  await answers(page).waitFor();
   await book(page);
-  await newAppointment(page, "Jacopo Villa", /^Yes/);
+  await bookRequest(page, "Petra Lenz");
   await chooseTime(page);
   await told(/blood thinners/).waitFor();
   await book(page);
@@ -151,25 +148,35 @@ test("what staff have said of a request by mistake can be taken back", async () 
   expect(asked(page).size).toBe(0);
 });
 
-test("who called is asked for at the end only, and the next caller has nothing of it", async () => {
+test("without what the website was told staff can ask for it again", async () => {
+  app.platform.control({ fail: [{ match: "booking_requests", status: 502, answer: "Bad gateway" }] });
+  const page = await app.open(`?${REQUEST}#login`);
+  await app.signIn(page, "operator");
+  await bookRequest(page, "Petra Lenz");
+  await chooseTime(page);
+  await page.getByText("Its answers could not be loaded").waitFor();
+  await button(page, "Try again").click();
+  await page
+    .getByText(/penicillin/)
+    .first()
+    .waitFor();
+  expect(await page.getByText("Its answers could not be loaded").count()).toBe(0);
+});
+
+test("who called is booked for with the request, and the next caller has nothing of it", async () => {
   const page = await app.open("?lead_id=77&lead_contact_id=1017&activityid=102&areaid=1#login");
   await app.signIn(page, "operator");
   await page.getByRole("link", { name: "Book a visit" }).click();
-  await question(page).getByRole("button", { name: /^Yes/ }).click();
+  await button(page, "Book the request").click();
   await chooseTime(page);
-  await page.getByText("This booking answers the request from the website.").waitFor();
+  await answers(page).waitFor();
   await hook(page, "summary-patient").getByText("Petra Lenz").waitFor();
 
-  // Nobody is asked about the one who has called.
   await newAppointment(page, "Petra Lenz");
   expect(asked(page).get("lead_id")).toBe("77");
   await page.getByRole("link", { name: "Book a visit" }).click();
-  await question(page).getByRole("button", { name: /^Yes/ }).click();
-  await strip(page).getByText("Petra Lenz").waitFor();
-  await page.getByRole("link", { name: "Book a visit" }).click();
-  await question(page).getByRole("button", { name: /^No/ }).click();
-  await strip(page).waitFor({ state: "detached" });
-  expect(asked(page).size).toBe(0);
+  await waits(page).waitFor();
+  expect([await strip(page).getByText("Petra Lenz").count(), asked(page).size]).toEqual([0, 0]);
   await page.goBack();
   await strip(page).getByText("Petra Lenz").waitFor();
   await chooseTime(page);
@@ -177,19 +184,19 @@ test("who called is asked for at the end only, and the next caller has nothing o
   expect(answered()).toEqual(["lead_id=77"]);
 });
 
-test("nobody is asked again once the clinic has been asked to arrange it", async () => {
+test("it waits no more once the clinic has been asked to arrange it", async () => {
   app.platform.control({ newSearch: true });
   const page = await app.open("?booking_requestid=demo-request&activityid=704#login");
   await app.signIn(page, "operator");
   await page.getByRole("link", { name: "Book a visit" }).click();
-  await question(page).getByRole("button", { name: /^Yes/ }).click();
+  await button(page, "Book the request").click();
   await button(page, /^Ask the clinic/).click();
   await page.getByLabel("Find a patient").fill("Petra Lenz");
   await page.locator(".ui-search__result").first().click();
   await button(page, "Send the request").click();
   await page.getByText("The request has been sent.").waitFor();
   await newAppointment(page, "Petra Lenz");
-  expect(asked(page).size).toBe(0);
+  expect([asked(page).size, await waits(page).count()]).toEqual([0, 0]);
 });
 
 test("the clinic's system opens the app for one patient after the other in the same window", async () => {

@@ -9,7 +9,6 @@ import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
 import type { DeviceModule, RatingMembers } from "./device/device.ts";
-import type { Id } from "./envelope.ts";
 import type { SharedValues } from "./memory/remembered.ts";
 import type { SessionStorage, StorageModel } from "./memory/storage.ts";
 import type { WindowStore } from "./memory/window-store.ts";
@@ -97,14 +96,6 @@ export interface VisitBeginning {
   isNextCaller?: boolean;
 }
 
-/** What staff have said of it. Nothing has changed yet. */
-export interface BegunVisit {
-  /** Whom it turns out to be for. */
-  patient?: Id | undefined;
-  /** For the moment in which its page opens. */
-  changeCall?: () => void;
-}
-
 /** A sign-on session or a page that a deep link or the page query asked for, until it is carried out. */
 export interface PendingLink {
   doLoginForSchemaUrl?: boolean;
@@ -170,8 +161,11 @@ export interface AppMembers extends Regions {
   Common: { Views: CommonViews };
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;
-  /** There as soon as the code of the staff's pages is (`src/staff/calls.ts`). Who closes its question begins nothing. */
-  beginVisit?: (visit: VisitBeginning) => Promise<BegunVisit>;
+  /**
+   * There as soon as the code of the staff's pages is (`src/staff/calls.ts`). Changes nothing yet: what it answers is for the
+   * moment in which the page opens.
+   */
+  beginVisit?: (visit: VisitBeginning) => (() => void) | undefined;
   /** Those of the page's parts, and of what belongs to no page. */
   readings: Set<Reading>;
 

@@ -1,10 +1,11 @@
 import type { Kiv } from "../core/kiv.ts";
-import { kitView } from "../kit/index.ts";
+import { kitView, UiButton, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
 import { fullName, type UserFields } from "../records/user-fields.ts";
 import { lookUpUser } from "../records/user-requests.ts";
 import { Region } from "../screen/index.ts";
 import { decodeQuery } from "../utilities/query.ts";
+import { bookRequest } from "./calls.ts";
 import { findNamedPatient } from "./named-patient.ts";
 import { PatientLine } from "./patient-line.tsx";
 import { asksPatientFirst } from "./rights.ts";
@@ -13,58 +14,70 @@ const place = new Region("#visit-patient-region");
 const onItsWay = document.createElement("span");
 onItsWay.setAttribute("aria-busy", "true");
 
+/** A booking and a request say themselves for whom they are and what they answer, and let staff change both. */
+const hasStrip = (KIV: Kiv, route: string): boolean =>
+  KIV.isAdminLoggedIn() && /^(search|availabilities|prescriptions)/.test(route) && !/\/(summary|deferred)/.test(route);
+
 /**
- * For whom the route's search, prescription or free times are; whom the page's address names counts for every search. A
- * booking and a request name the patient themselves, who can be changed there, and so does a search that asks for the
- * patient first.
+ * For whom the route's search, prescription or free times are, unless the search itself asks for the patient first. Whom the
+ * page's address names counts for every search.
  */
 async function bookedPatient(KIV: Kiv, route: string): Promise<string | undefined> {
-  if (
-    !KIV.isAdminLoggedIn() ||
-    !/^(search|availabilities|prescriptions)/.test(route) ||
-    /\/(summary|deferred)/.test(route)
-  )
-    return undefined;
-  if (route.startsWith("search") && asksPatientFirst(KIV)) return undefined;
+  if (!hasStrip(KIV, route) || (route.startsWith("search") && asksPatientFirst(KIV))) return undefined;
   await findNamedPatient(KIV);
   return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
 }
 
-function Strip({ patient }: { patient: UserFields }) {
+function Strip({ patient, isRequestOpen }: { patient: UserFields | undefined; isRequestOpen: boolean }) {
+  const KIV = useKiv();
   return (
     <div className="qv-staff-booked-for">
-      <span>{t("Kiv Booked For")}</span>
-      <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+      {patient && (
+        <>
+          <span>{t("Kiv Booked For")}</span>
+          <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+        </>
+      )}
+      {isRequestOpen && (
+        <span className="qv-staff-request">
+          {t("Kiv Request Open")}{" "}
+          <UiButton type="text" onClick={() => bookRequest(KIV)}>
+            {t("Kiv Request Book")}
+          </UiButton>
+        </span>
+      )}
     </div>
   );
 }
 
 let isWatching = false;
 
-/** Names the patient above the pages on which staff put an appointment together. */
+/** Above the pages on which staff put an appointment together: for whom it is, and that a request is still waiting. */
 export function nameBookedPatient(KIV: Kiv): void {
   if (isWatching) return;
   isWatching = true;
-  let shown: string | undefined;
+  let shown = "";
   const follow = async () => {
     // The router may hear of a change after this, and would still name the route before.
     const route = window.location.hash.slice(1);
     const userid = await bookedPatient(KIV, route).catch(() => undefined);
-    if (userid === shown || route !== window.location.hash.slice(1)) return;
-    shown = userid;
+    const { localStorage: store } = KIV;
+    const isRequestOpen = hasStrip(KIV, route) && store.has("openRequest") && !store.has("requestOfCall");
+    const strip = `${userid ?? ""}${isRequestOpen ? " with a request" : ""}`;
+    if (strip === shown || route !== window.location.hash.slice(1)) return;
+    shown = strip;
     place.reset();
     // The page's heading is read with the name, and waits for it.
     if (userid) place.el.append(onItsWay);
-    const patient = userid && (await lookUpUser(KIV, userid));
-    if (shown !== userid) return;
-    if (patient) {
-      place.show(kitView(KIV, <Strip patient={patient} />));
-      return;
-    }
-    place.reset();
-    shown = undefined;
+    const patient = userid ? await lookUpUser(KIV, userid) : undefined;
+    if (shown !== strip) return;
+    if (userid && !patient) shown = "";
+    if (patient || isRequestOpen) place.show(kitView(KIV, <Strip patient={patient} isRequestOpen={isRequestOpen} />));
+    else place.reset();
   };
   window.addEventListener("hashchange", follow);
   KIV.vent.on("session:reset", follow);
+  // An earlier caller's booking may have answered the request only now.
+  KIV.on("data:changed", follow);
   follow();
 }

@@ -1,15 +1,13 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/remembered.ts";
-import type { DialogOptions } from "../core/page/commands.ts";
+import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import { notePrescribed } from "../records/prescribed.ts";
 import { keepFoundPrescription } from "../records/prescription-search.ts";
 import { typedPrescription } from "../records/typed-prescription.ts";
-import type { View } from "../screen/index.ts";
-import { prepareForStaff } from "./calls.ts";
-import { endRequest, linkedRequest, noteRequestedFor } from "./linked-request.ts";
-import { chooseRequest, putRequest, requestOfBooking } from "./open-requests.ts";
+import { bookRequest, prepareForStaff } from "./calls.ts";
+import { answeredRequest, chooseRequest, endRequest } from "./linked-request.ts";
 
 const prescription = { user_idnumber: "A", prescription_code: "RX" };
 const files = [{ id: "f1" }] as never;
@@ -19,7 +17,7 @@ vi.mock("./booked-for.tsx", () => ({ nameBookedPatient: () => {} }));
 /** The windows of earlier tests hear of steps, too. */
 let latest: Kiv;
 
-function staffKiv(querystring: Record<string, string> = {}, values: Partial<WindowValues> = {}): Kiv {
+async function staffKiv(querystring: Record<string, string> = {}, values: Partial<WindowValues> = {}): Promise<Kiv> {
   window.history.replaceState(null, "", `?${new URLSearchParams(querystring)}#search`);
   const KIV = fakeKiv({
     querystring: { ...querystring },
@@ -35,24 +33,25 @@ function staffKiv(querystring: Record<string, string> = {}, values: Partial<Wind
   });
   latest = KIV;
   prepareForStaff(KIV);
+  await vi.dynamicImportSettled();
   return KIV;
 }
 
-/** As a page change does, in a new step of the browser's history. Answers with whom the visit is for. */
-async function beginVisit(KIV: Kiv, patient?: string, isNextCaller = true): Promise<unknown> {
-  const { patient: booked = patient, changeCall } = (await KIV.beginVisit?.({ patient, isNextCaller })) ?? {};
+/** In a new step of the browser's history, as a page change does. */
+function openPage(changeCall: (() => void) | undefined): void {
   window.history.pushState(null, "");
   changeCall?.();
   window.dispatchEvent(new Event("popstate"));
-  return booked;
 }
+const beginVisit = (KIV: Kiv, patient?: string, isNextCaller = true) =>
+  openPage(KIV.beginVisit?.({ patient, isNextCaller }));
 
 test("a call that the next one interrupts is there again for whoever goes back to it, and nowhere else", async () => {
-  const KIV = staffKiv();
+  const KIV = await staffKiv();
   const { localStorage } = KIV;
   const first = window.history.state.call;
   localStorage.set({ searchByPrescription: prescription, drafts: {} });
-  await beginVisit(KIV);
+  beginVisit(KIV);
   const second = window.history.state.call;
   expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
     undefined,
@@ -76,11 +75,11 @@ test.each([
   ["there again for their patient, whichever way staff go back", 0, ["RX", "", ""]],
   ["over once all of it is booked", 1, ["", "", ""]],
 ])("a prescription's codes are %s", async (_, booked, expected) => {
-  const KIV = staffKiv();
+  const KIV = await staffKiv();
   typedPrescription(KIV, "5").settle("RX");
   keepFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
   notePrescribed(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
-  for (const patient of ["6", "5"]) await beginVisit(KIV, patient);
+  for (const patient of ["6", "5"]) beginVisit(KIV, patient);
   const read = (patient: string) => typedPrescription(KIV, patient).read().code;
   expect(["5", "6", ""].map(read)).toEqual(expected);
   // Theirs is another one now.
@@ -91,138 +90,102 @@ test.each([
 const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };
 const clean = { reservation_tags: "spring" };
 
-/** Opened with the request. `say` answers the question from then on; whoever is to say nothing closes it. */
-function requestKiv(caller = {}) {
-  const KIV = staffKiv({ ...link, ...caller, ...clean });
-  let said: "yes" | "no" | undefined;
-  const asked = vi.fn((content: View | DialogOptions) => {
-    const answer = said === "yes" ? "click #request-visit" : "click #other-visit";
-    if (said) (content as DialogOptions).events?.[answer]?.(new Event("click"), document.body);
-  });
-  KIV.commands.setHandlers({ "KIV:dialog:show": asked, "KIV:dialog:destroy": () => {} });
-  const say = (answer: typeof said) => {
-    said = answer;
-    asked.mockClear();
-  };
-  return { KIV, asked, say };
-}
-const goBackTo = (state: unknown, address: string) => {
+const goBackTo = ([state, address]: readonly [unknown, string]) => {
   window.history.replaceState(state, "", address);
   window.dispatchEvent(new Event("popstate"));
 };
+const here = () => [window.history.state, window.location.href] as const;
+const answered = (KIV: Kiv) => answeredRequest(KIV).booking_requestid;
 
-test("a request that was booked for the wrong patient by mistake is free again for whoever has sent it", async () => {
-  const { KIV, asked, say } = requestKiv();
-  const opened = [window.history.state, window.location.href] as const;
-  say("yes");
-  expect([await beginVisit(KIV, "5"), KIV.querystring]).toEqual(["5", { ...link, ...clean }]);
-  // Nobody is named in the menu.
-  expect(await beginVisit(KIV)).toBe("5");
-  expect(asked).toHaveBeenCalledTimes(2);
-
-  say("no");
-  await beginVisit(KIV, "6");
-  expect(asked).not.toHaveBeenCalled();
-  await beginVisit(KIV, "5");
-  expect([KIV.querystring, window.location.search]).toEqual([clean, "?reservation_tags=spring"]);
-  expect(asked).toHaveBeenCalledOnce();
-
-  goBackTo(...opened);
-  Object.assign(KIV.querystring, link);
-  say("yes");
-  await beginVisit(KIV, "6");
-  expect(asked).toHaveBeenCalledOnce();
-  // Booked late, when the next one has called.
-  await beginVisit(KIV, "5");
-  endRequest(KIV, "6", { booking_requestid: "9" });
-  say("yes");
-  await beginVisit(KIV, "6");
-  expect([KIV.querystring, asked.mock.calls]).toEqual([clean, []]);
-});
-
-test("of two requests staff are asked about that of the address, unless it is another patient's", async () => {
-  const { KIV, say } = requestKiv();
-  const second = { lead_id: "10", activityid: "7" };
-  say("yes");
-  await beginVisit(KIV, "5");
-  putRequest(KIV, second);
-  await beginVisit(KIV, "6");
-  expect(KIV.querystring).toEqual({ ...second, ...clean });
-  await beginVisit(KIV, "5");
-  expect(KIV.querystring).toEqual({ ...link, ...clean });
-});
-
-test("a request keeps its patient whatever its number, which one of another kind may have too", () => {
-  const KIV = staffKiv();
-  const patientOf = (querystring: Record<string, string>) => linkedRequest(KIV, { querystring })?.userid;
-  for (const lead_id of [...Array.from({ length: 10 }, (_, at) => String(100 + at)), "9"]) {
-    KIV.querystring = { lead_id };
-    noteRequestedFor(KIV, `the patient of ${lead_id}`);
+test("a request is answered by the visit that its link has opened, and by no other", async () => {
+  const KIV = await staffKiv({ ...link, ...clean });
+  const opened = here();
+  for (const isNextCaller of [true, false]) {
+    beginVisit(KIV, "5", isNextCaller);
+    expect([answered(KIV), KIV.querystring, window.location.search]).toEqual([
+      undefined,
+      clean,
+      "?reservation_tags=spring",
+    ]);
+    goBackTo(opened);
+    expect([answered(KIV), here()[1]]).toEqual(["9", opened[1]]);
+    // The address is read by what follows the history.
+    Object.assign(KIV.querystring, link);
   }
-  expect([patientOf({ lead_id: "9" }), patientOf({ booking_requestid: "9" })]).toEqual(["the patient of 9", undefined]);
 });
 
-test("whoever closes the question begins nothing, and the one who has called is not asked", async () => {
-  const { KIV, asked } = requestKiv({ lead_contact_id: "6" });
-  const begun = vi.fn();
-  KIV.beginVisit?.({ patient: "5", isNextCaller: true }).then(begun);
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(begun).not.toHaveBeenCalled();
-  expect(await beginVisit(KIV, "6")).toBe("6");
-  expect(asked).toHaveBeenCalledOnce();
-  expect(KIV.querystring).toMatchObject(link);
-  // It was for something else.
-  chooseRequest(KIV, "6", undefined);
-  await beginVisit(KIV, "6");
-  expect([KIV.querystring, asked.mock.calls.length]).toEqual([clean, 1]);
-});
-
-test("on the summary staff choose the request that they answer, also for another time of the same visit", async () => {
-  const { KIV, say } = requestKiv();
-  const offered = (patient: string) => {
-    const { request, isAnswered } = requestOfBooking(KIV, patient, false) ?? {};
-    return [request?.asks.booking_requestid, isAnswered];
+test("the one whom the link names as its caller is booked for with the request, and anybody once staff say so", async () => {
+  const KIV = await staffKiv({ ...link, lead_contact_id: "6", ...clean });
+  beginVisit(KIV, "5");
+  beginVisit(KIV, "6");
+  expect([answered(KIV), KIV.querystring]).toEqual(["9", { ...link, lead_contact_id: "6", ...clean }]);
+  beginVisit(KIV, "5");
+  const visits: PageChangeOptions[] = [];
+  KIV.changePage = (_page?: unknown, route?: unknown, options?: unknown) => {
+    expect(route).toBe("query/userid%3D5%26insuranceid%3D2");
+    visits.push(options as PageChangeOptions);
   };
-  const choose = (patient: string, isAnswered = true) =>
-    chooseRequest(KIV, patient, isAnswered ? requestOfBooking(KIV, patient, false)?.request : undefined);
-  say("yes");
-  await beginVisit(KIV, "5");
-  putRequest(KIV, { booking_requestid: "10" });
-  noteRequestedFor(KIV, "6");
-  expect([offered("6"), offered("5"), offered("7")]).toEqual([
-    ["10", true],
-    ["9", false],
-    ["10", false],
-  ]);
-  const times = [window.history.state, `${window.location.search}#availabilities`] as const;
-  // One after the other is offered to whoever has said no.
-  choose("6", false);
-  expect([offered("6"), KIV.querystring]).toEqual([["10", false], clean]);
-  choose("6");
-  expect([offered("6"), KIV.querystring]).toEqual([["10", true], { booking_requestid: "10", ...clean }]);
-  choose("6", false);
-  goBackTo(...times);
-  expect(window.location.search).toBe("?reservation_tags=spring");
-  choose("5");
-  goBackTo(...times);
-  expect(window.location.search).toBe("?reservation_tags=spring&booking_requestid=9");
-  // Several that are booked together do not tell the clinic.
-  expect(requestOfBooking(KIV, "5", true)).toBeUndefined();
+  window.history.replaceState(window.history.state, "", "#search/query/userid%3D5%26insuranceid%3D2%26activityid%3D7");
+  bookRequest(KIV);
+  expect(answered(KIV)).toBeUndefined();
+  openPage(visits[0]?.onOpening);
+  expect([answered(KIV), KIV.querystring]).toEqual(["9", { ...link, lead_contact_id: "6", ...clean }]);
+});
+
+test("a link that only names a caller brings no request, and the next caller has nothing of it", async () => {
+  const KIV = await staffKiv({ lead_contact_id: "6", activityid: "1" });
+  expect([KIV.localStorage.has("openRequest"), KIV.querystring.lead_contact_id]).toEqual([false, "6"]);
+  beginVisit(KIV, "5");
+  expect(KIV.querystring).toEqual({});
+});
+
+test("of two requests each stays with its own visit, and no visit brings a booked one into force again", async () => {
+  const first = await staffKiv({ ...link });
+  const opened = here();
+  const KIV = await staffKiv({ ...link, booking_requestid: "10" }, first.localStorage.attributes);
+  const second = here();
+  const offered = () => KIV.localStorage.get("openRequest")?.booking_requestid;
+  expect([answered(KIV), offered()]).toEqual(["10", "10"]);
+  beginVisit(KIV, "5");
+  goBackTo(opened);
+  expect([answered(KIV), offered()]).toEqual(["9", "10"]);
+  goBackTo(second);
+  // Booked late, when staff have gone on to the second one.
+  endRequest(KIV, { booking_requestid: "9" });
+  expect([answered(KIV), offered()]).toEqual(["10", "10"]);
+  goBackTo(opened);
+  expect([answered(KIV), window.location.search]).toEqual([undefined, ""]);
+  endRequest(KIV, { booking_requestid: "10" });
+  expect(offered()).toBeUndefined();
+  // One of another kind may have the same number.
+  KIV.localStorage.set("openRequest", { lead_id: "10" });
+  endRequest(KIV, { booking_requestid: "10" });
+  expect(KIV.localStorage.has("openRequest")).toBe(true);
+});
+
+test("what staff say of it on the summary holds for the call, also on pages that were opened before", async () => {
+  const KIV = await staffKiv({ ...link, ...clean });
+  const times = here();
+  chooseRequest(KIV, link, false);
+  expect([answered(KIV), KIV.querystring]).toEqual([undefined, clean]);
+  goBackTo(times);
+  expect([answered(KIV), window.location.search]).toEqual([undefined, "?reservation_tags=spring"]);
+  chooseRequest(KIV, link, true);
+  goBackTo(times);
+  expect(answered(KIV)).toBe("9");
+  beginVisit(KIV, "5");
+  expect(answered(KIV)).toBeUndefined();
 });
 
 test.each<[string, Record<string, string>, string, boolean]>([
-  ["another request from the website begins a call", { booking_requestid: "10" }, "request booking_requestid 9", false],
-  [
-    "the app that starts anew with the same one, as for another language, does not",
-    link,
-    "request booking_requestid 9",
-    true,
-  ],
-  ["another patient of the clinic's system begins a call", { userid: "6" }, "patient 5", false],
-  ["the app that is opened for nobody begins one after a patient's", {}, "patient 5", false],
+  ["another request from the website begins a call", { booking_requestid: "10" }, "booking_requestid 9", false],
+  ["the app that starts anew with the same one, as for another language, does not", link, "booking_requestid 9", true],
+  ["nor does it where staff have begun to book that request in another call", link, "7", true],
+  ["another patient of the clinic's system begins a call", { userid: "6" }, "userid 5", false],
+  ["the app that is opened for nobody begins one after a patient's", {}, "userid 5", false],
   ["it goes on with any other", {}, "7", true],
-])("%s", (_, querystring, call, isSame) => {
-  const KIV = staffKiv(querystring, { call, searchByPrescription: prescription });
+])("%s", async (_, querystring, call, isSame) => {
+  const KIV = await staffKiv(querystring, { call, requestOfCall: link, searchByPrescription: prescription });
   expect([KIV.localStorage.get("call") === call, KIV.localStorage.has("searchByPrescription")]).toEqual([
     isSame,
     isSame,
@@ -230,14 +193,14 @@ test.each<[string, Record<string, string>, string, boolean]>([
 });
 
 test("the clinic's own system opens the app for one patient, and only the latest ten calls are kept", async () => {
-  const KIV = staffKiv({ userid: "5" });
-  await beginVisit(KIV);
-  expect(KIV.localStorage.get("call")).toBe("patient 5");
+  const KIV = await staffKiv({ userid: "5" });
+  beginVisit(KIV);
+  expect(KIV.localStorage.get("call")).toBe("userid 5");
   KIV.querystring = {};
   for (let calls = 1; calls <= 12; calls++) {
     vi.spyOn(Date, "now").mockReturnValue(Date.parse("2026-02-04") + calls);
     KIV.localStorage.set("searchByPrescription", prescription);
-    await beginVisit(KIV);
+    beginVisit(KIV);
   }
   expect(Object.keys(KIV.localStorage.get("calls") ?? {})).toHaveLength(10);
 });

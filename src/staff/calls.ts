@@ -1,30 +1,15 @@
-import type { Id } from "../core/envelope.ts";
-import type { BegunVisit, Kiv, VisitBeginning } from "../core/kiv.ts";
+import type { Kiv, VisitBeginning } from "../core/kiv.ts";
 import { latestWork } from "../core/memory/latest-work.ts";
 import { type CallValues, type InMemory, untilNextVisit } from "../core/memory/remembered.ts";
 import type { NamedValues } from "../core/memory/storage.ts";
-import { askedByRequest, endOfLink } from "../core/navigation/page-address.ts";
-import {
-  keepFoundPrescription,
-  keptPrescription,
-  prescriptionSearch,
-  setPrescriptionSearch,
-} from "../records/prescription-search.ts";
+import { askedByRequest, changeQuery, endOfLink, personal } from "../core/navigation/page-address.ts";
+import { keepFoundPrescription, prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
 import { history } from "../screen/index.ts";
 import { empty } from "../utilities/emptiness.ts";
+import { decodeQuery, encodeQuery } from "../utilities/query.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
-import {
-  type Asked,
-  asksOf,
-  changeRequest,
-  isSame,
-  type LinkedRequest,
-  linkedRequest,
-  nameOfRequest,
-} from "./linked-request.ts";
+import { asksOf, type LinkedRequest, nameOfLink } from "./linked-request.ts";
 import { findNamedPatient } from "./named-patient.ts";
-import { freeRequest, keepToChosenRequest, putRequest, requestInQuestion } from "./open-requests.ts";
-import { askForRequest } from "./request-question.ts";
 
 /**
  * The telephone rings while staff put a visit together. What belongs to that call is laid aside when the next one begins,
@@ -48,6 +33,7 @@ const ofVisit: Record<keyof CallValues, 1> = {
   complete_profile_flow_params_to_add_reservation: 1,
   complete_profile_flow_proceed: 1,
   last_availability_booked: 1,
+  requestOfCall: 1,
 };
 const ofCall = Object.keys({ ...ofVisit, ...untilNextVisit }) as (keyof CallValues | keyof typeof untilNextVisit)[];
 const filesOfCall = ["bookingFiles", "requestFiles"] as const satisfies (keyof InMemory)[];
@@ -95,22 +81,9 @@ function beginStep(KIV: Kiv, call: string): void {
   window.history.replaceState({ call }, "");
 }
 
-/** The clinic's system opens the app for a patient or a request, and staff have a call for each. */
-const callOfLink = (asked: Asked): string =>
-  asked.querystring.userid
-    ? `patient ${asked.querystring.userid}`
-    : nameOfRequest(asked) && `request ${nameOfRequest(asked)}`;
-const isCallOfLink = (call: string): boolean => /^(patient|request) /.test(call);
-
-/** With all that it asks for, whatever staff have looked for since. */
-function goOnWithRequest(KIV: Kiv, request: LinkedRequest, userid: Id | undefined): void {
-  beginStep(KIV, callOfLink({ querystring: request.asks }));
-  KIV.localStorage.unset(...(Object.keys(untilNextVisit) as (keyof typeof untilNextVisit)[]));
-  const isTheirs = isSame(KIV.localStorage.get("prescriptionUsedFor")?.userid, userid);
-  keepFoundPrescription(KIV, isTheirs ? keptPrescription(KIV) : undefined);
-  putRequest(KIV, request.asks);
-  changeRequest(KIV, request, { userid });
-}
+/** The clinic's system opens the app for a patient, a request or a caller, and staff have a call for each. */
+const callOfLink = ({ querystring }: Kiv): string => nameOfLink(querystring, ["userid", ...personal]);
+const isCallOfLink = (call: string): boolean => call.includes(" ");
 
 /** The page on which it was typed still knows of it, and no search of the call before. */
 function takePrescriptionAlong(KIV: Kiv, changeCall: () => void): void {
@@ -120,27 +93,39 @@ function takePrescriptionAlong(KIV: Kiv, changeCall: () => void): void {
   if (prescribed) setPrescriptionSearch(KIV, prescribed);
 }
 
-/** A request that staff have been asked about waits for whoever has sent it. */
-function beginCall(KIV: Kiv, request: LinkedRequest | undefined, patient: unknown): void {
-  if (request && isSame(request.userid, patient)) freeRequest(KIV, request);
+/** With all that the request's link asks for, and nothing of another one. */
+function beginCall(KIV: Kiv, request?: LinkedRequest): void {
   beginStep(KIV, newCall());
-  putRequest(KIV);
+  endOfLink(KIV, askedByRequest(KIV));
+  if (!request) return;
+  KIV.localStorage.set("requestOfCall", request);
+  Object.assign(KIV.querystring, request);
+  changeQuery((query) => {
+    for (const [name, value] of Object.entries(request)) query.set(name, value);
+  });
 }
 
 /**
- * Only staff can tell whether a visit is for a request from the website. Whom the clinic's system names as the one who has
- * called need not be asked about, until they have said otherwise.
+ * A request from the website is answered by the visit that its link has opened, and by no other but that of whom the link
+ * names as the one who has called.
  */
-async function beginVisit(KIV: Kiv, { patient, isNextCaller }: VisitBeginning): Promise<BegunVisit> {
+function beginVisit(KIV: Kiv, { patient, isNextCaller }: VisitBeginning): (() => void) | undefined {
+  const { localStorage: store, querystring } = KIV;
   // The clinic's own system opens the app for one patient.
-  if (!KIV.isAdminLoggedIn() || KIV.querystring.userid) return {};
-  const request = requestInQuestion(KIV, patient);
-  const isCallers = request?.userid !== "" && isSame(request?.asks.lead_contact_id, patient);
-  const isForIt = request && (isCallers || (await askForRequest(KIV)));
-  if (!isForIt && !request && !linkedRequest(KIV) && !isNextCaller) return {};
-  const whom = isForIt && empty(patient) ? request.userid : (patient as Id);
-  const changeCall = () => (isForIt ? goOnWithRequest(KIV, request, whom) : beginCall(KIV, request, patient));
-  return { patient: whom, changeCall: isNextCaller ? changeCall : () => takePrescriptionAlong(KIV, changeCall) };
+  if (!KIV.isAdminLoggedIn() || querystring.userid) return undefined;
+  const open = store.get("openRequest");
+  const request = !empty(patient) && open?.lead_contact_id === String(patient) ? open : undefined;
+  const isForRequest = store.has("requestOfCall") || askedByRequest(KIV).length > 0;
+  if (!isNextCaller && !isForRequest) return undefined;
+  const changeCall = () => beginCall(KIV, request);
+  return isNextCaller ? changeCall : () => takePrescriptionAlong(KIV, changeCall);
+}
+
+/** Begins the search anew with the request that was opened last, for the same patient, who pays in the same way. */
+export function bookRequest(KIV: Kiv): void {
+  const answers = decodeQuery(window.location.hash).match(/\b(userid|insuranceid)=[^&/]+/g) ?? [];
+  const onOpening = () => beginCall(KIV, KIV.localStorage.get("openRequest"));
+  KIV.changePage("search", `query/${encodeQuery(answers.join("&") || "&")}`, { onOpening });
 }
 
 /** True when the address belongs to another call, which is the one from now on. */
@@ -156,12 +141,25 @@ function followStep(KIV: Kiv): boolean {
   return true;
 }
 
+/** Pages of before keep the address that they had, also with a request that their call no longer answers. */
+const isLeftOver = (KIV: Kiv, asked: LinkedRequest): boolean =>
+  !["", nameOfLink(KIV.localStorage.get("requestOfCall"))].includes(nameOfLink(asked));
+
+function leaveLeftOver(KIV: Kiv): boolean {
+  const address = new URL(window.location.href);
+  const querystring = Object.fromEntries(address.searchParams);
+  if (!isLeftOver(KIV, querystring)) return false;
+  for (const name of askedByRequest({ querystring })) address.searchParams.delete(name);
+  window.history.replaceState(window.history.state, "", address);
+  return true;
+}
+
 function onStep(KIV: Kiv): void {
   const { call, whose = "" } = window.history.state ?? {};
   if (!KIV.isAdminLoggedIn() || ![KIV.localStorage.whose, ""].includes(whose)) return;
   if (call && call !== callOf(KIV)) endPage(KIV);
   const isOtherCall = followStep(KIV);
-  const isOtherAddress = keepToChosenRequest(KIV);
+  const isOtherAddress = leaveLeftOver(KIV);
   if (!isOtherCall && !isOtherAddress) return;
   // The browser tells nobody of the route: that of both calls may be the same, and the address had another query.
   if (isOtherCall) history.forget();
@@ -174,18 +172,19 @@ function followLink(KIV: Kiv): void {
   const isOpenedAnew = !window.history.state?.call;
   followStep(KIV);
   if (!isOpenedAnew) {
-    if (linkedRequest(KIV)?.isBooked) endOfLink(KIV, askedByRequest(KIV));
+    if (isLeftOver(KIV, KIV.querystring)) endOfLink(KIV, askedByRequest(KIV));
     return;
   }
   const [link, before] = [callOfLink(KIV), callOf(KIV)];
-  if (link ? link !== before : isCallOfLink(before)) {
+  const isBefore = [before, nameOfLink(KIV.localStorage.get("requestOfCall"))].includes(link);
+  if (link ? !isBefore : isCallOfLink(before)) {
     // What was begun before the sign-in belongs to the link.
     if (isFirst) KIV.localStorage.set("call", link);
     else goToCall(KIV, link || newCall());
     window.history.replaceState({ ...window.history.state, call: callOf(KIV) }, "");
   }
-  // Whoever opens a request again may have booked it for somebody else by mistake.
-  if (linkedRequest(KIV)) changeRequest(KIV, { asks: asksOf(KIV) });
+  const request = asksOf(KIV);
+  if (nameOfLink(request)) KIV.localStorage.set({ openRequest: request, requestOfCall: request });
 }
 
 const followed = new WeakSet<Kiv>();

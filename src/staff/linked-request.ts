@@ -1,68 +1,49 @@
-import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { latestWork } from "../core/memory/latest-work.ts";
-import { askedByRequest, endOfLink, endOfRequest, personal } from "../core/navigation/page-address.ts";
-import { empty } from "../utilities/emptiness.ts";
-import { pickKeys } from "../utilities/record-keys.ts";
+import type { WindowValues } from "../core/memory/remembered.ts";
+import { askedByRequest, endOfLink, endOfRequest } from "../core/navigation/page-address.ts";
+import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 
 /**
- * What somebody has sent from the clinic's website, and with which its own system opens the app for staff. It does not say
- * who that was: a request has a patient, or nobody yet.
+ * What somebody has sent from the clinic's website, and with which its own system opens the app for staff: the part of the
+ * link that belongs to it. It names no patient. The window knows the one that was opened last, until a booking has answered
+ * it; a call knows the one that its own booking answers.
  */
-export interface LinkedRequest {
-  /** The part of the link that belongs to it. */
-  asks: Record<string, string>;
-  /** Empty once staff have said that it is not for whom they had taken it. */
-  userid?: Id | undefined;
-  isBooked?: boolean;
+export type LinkedRequest = Record<string, string>;
+
+/** By which the clinic hears what a booking answers. A link that only names a caller has none. */
+export const requestNumbers = ["booking_requestid", "lead_id"] as const;
+
+/** With the kind of its number, which one of another kind may have too. */
+export function nameOfLink(asked: object = {}, kinds: readonly string[] = requestNumbers): string {
+  const kind = kinds.find((name) => Reflect.get(asked, name));
+  return kind ? `${kind} ${Reflect.get(asked, kind)}` : "";
 }
 
-export type Asked = Pick<Kiv, "querystring">;
+export const asksOf = (KIV: Kiv): LinkedRequest => pickKeys(KIV.querystring, askedByRequest(KIV)) as LinkedRequest;
 
-/** With the kind of its number, which one of another kind may have too; a bare number would also lose its turn in a record. */
-export function nameOfRequest({ querystring }: Asked): string {
-  const kind = personal.find((name) => querystring[name]);
-  return kind ? `${kind} ${querystring[kind]}` : "";
+/** What the booking answers that is being put together. */
+export const answeredRequest = (KIV: Kiv): LinkedRequest =>
+  KIV.isAdminLoggedIn() ? (KIV.localStorage.get("requestOfCall") ?? {}) : KIV.querystring;
+
+/** Staff say on the summary whether their booking answers it. */
+export function chooseRequest(KIV: Kiv, request: LinkedRequest, isAnswered: boolean): void {
+  KIV.localStorage.set({ openRequest: request, requestOfCall: isAnswered ? request : undefined });
+  if (!isAnswered) endOfLink(KIV, askedByRequest(KIV));
 }
 
-export const allRequests = ({ localStorage }: Kiv): Record<string, LinkedRequest> =>
-  localStorage.get("linkedRequests") ?? {};
-
-export const asksOf = (asked: Asked) => pickKeys(asked.querystring, askedByRequest(asked)) as LinkedRequest["asks"];
-
-/** The request that the page's address names, or `asked`. */
-export function linkedRequest(KIV: Kiv, asked: Asked = KIV): LinkedRequest | undefined {
-  const name = KIV.isAdminLoggedIn() && nameOfRequest(asked);
-  return name ? (allRequests(KIV)[name] ?? { asks: asksOf(asked) }) : undefined;
-}
-
-export function changeRequest(KIV: Kiv, request: LinkedRequest, change: Partial<LinkedRequest> = {}): void {
-  const name = nameOfRequest({ querystring: request.asks });
-  const { [name]: _, ...others } = allRequests(KIV);
-  KIV.localStorage.set("linkedRequests", latestWork({ ...others, [name]: { ...request, ...change } }));
-}
-
-export const isSame = (one: unknown, other: unknown): boolean => !empty(one) && String(one) === String(other);
-
-/** The patient for whom staff book with it first is the one who has made it, unless they say otherwise. */
-export function noteRequestedFor(KIV: Kiv, userid: Id | null): void {
-  const request = linkedRequest(KIV);
-  if (request && !empty(userid) && empty(request.userid)) changeRequest(KIV, request, { userid: userid as Id });
-}
-
-/** The address as it counts for a patient, who is booked for without another one's request. */
-export function askedFor(KIV: Kiv, patient: unknown): Kiv["querystring"] {
-  const userid = linkedRequest(KIV)?.userid;
-  return [userid, patient].some(empty) || isSame(userid, patient) ? KIV.querystring : {};
-}
-
-/** An earlier caller's booking may be answered while staff are busy with the next one: `sent` says what it has answered. */
-export function endRequest(KIV: Kiv, patient: unknown, sent: object = {}): void {
-  const here = linkedRequest(KIV);
-  const isHere = isSame(here?.userid, patient);
-  const isSent = ({ asks }: LinkedRequest) => personal.some((name) => isSame(asks[name], Reflect.get(sent, name)));
-  const answered = isHere ? here : Object.values(allRequests(KIV)).find(isSent);
-  if (answered) changeRequest(KIV, answered, { isBooked: true });
-  if (isHere) endOfLink(KIV, askedByRequest(KIV));
-  else if (!KIV.isAdminLoggedIn()) endOfRequest(KIV);
+/** Staff may be busy with the next caller by now: `sent` says what has been answered. */
+export function endRequest(KIV: Kiv, sent: object = {}): void {
+  const name = nameOfLink(sent);
+  if (!KIV.isAdminLoggedIn()) endOfRequest(KIV);
+  if (!KIV.isAdminLoggedIn() || !name) return;
+  const { localStorage: store } = KIV;
+  const places = ["openRequest", "requestOfCall"] as const;
+  const without = (values: Partial<WindowValues>): Partial<WindowValues> =>
+    omitKeys(
+      values,
+      places.filter((place) => nameOfLink(values[place]) === name),
+    );
+  const calls = Object.entries(store.get("calls") ?? {}).map(([call, values]) => [call, without(values)]);
+  store.attributes = { ...without(store.attributes), calls: Object.fromEntries(calls) };
+  if (nameOfLink(KIV.querystring) === name) endOfLink(KIV, askedByRequest(KIV));
 }

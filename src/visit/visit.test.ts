@@ -78,8 +78,11 @@ test.each([
   setPrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   changeVisit(KIV, { request: { activityid: "4" } });
   const steps: string[] = [];
-  KIV.beginVisit = async ({ patient }) => ({ changeCall: () => steps.push(`the call of ${patient}`) });
-  await startVisit(KIV, { activityid: "3", userid: "8" }, start);
+  KIV.beginVisit =
+    ({ patient }) =>
+    () =>
+      void steps.push(`the call of ${patient}`);
+  startVisit(KIV, { activityid: "3", userid: "8" }, start);
   expect([prescriptionSearch(KIV)?.activityid, readVisit(KIV, "request"), steps]).toEqual([
     "3",
     { activityid: "4" },

@@ -195,14 +195,13 @@ export const isNarrowedByLink = ({ querystring }: { querystring: VisitFields }):
 export const forgetLink = (KIV: Kiv): void => endOfLink(KIV, linked);
 
 /** Begins a visit with these answers, by the search's own names: `startVisit(KIV, { resourceid, userid })`. */
-export async function startVisit(
+export function startVisit(
   KIV: Kiv,
   answers: VisitFields,
   { at = "search", entity, isSuggestion = false, isPrescribed = false, ...options }: VisitStart = {},
-): Promise<void> {
+): void {
   const isForCaller = KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(answers.userid);
-  const staffs = KIV.beginVisit && (await KIV.beginVisit({ patient: answers.userid, isNextCaller: isForCaller }));
-  const { patient: userid, changeCall } = staffs ?? {};
+  const changeCall = KIV.beginVisit?.({ patient: answers.userid, isNextCaller: isForCaller });
   const begin = () => {
     changeCall?.();
     if (!isSuggestion) leaveLink(KIV, answers);
@@ -215,7 +214,7 @@ export async function startVisit(
   const page = at === "search" ? "search" : "availabilities";
   // The newer search begins in one way only.
   const beginning = entity && at === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
-  const query = encodeQuery(encodeFormData({ ...answers, ...(userid && { userid }) }) || "&");
+  const query = encodeQuery(encodeFormData(answers) || "&");
   const onOpening = changeCall && begin;
   KIV.changePage(page, `${page}/${beginning}query/${query}`, { ...options, ...(onOpening && { onOpening }) });
 }

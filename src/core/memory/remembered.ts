@@ -62,6 +62,8 @@ export interface CallValues {
   complete_profile_flow_params_to_add_reservation: InterruptedBooking;
   complete_profile_flow_proceed: boolean;
   last_availability_booked: Booked;
+  /** From the clinic's website: what the booking answers. */
+  requestOfCall: LinkedRequest;
 }
 
 /**
@@ -100,8 +102,8 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallVa
   /** The call that they are busy with, and what the interrupted ones have left (`src/staff/calls.ts`). */
   call: string;
   calls: Record<string, Partial<WindowValues>>;
-  /** What the clinic's links have brought from its website, by its numbers (`src/staff/linked-request.ts`). */
-  linkedRequests: Record<string, LinkedRequest>;
+  /** The request from the clinic's website that was opened last (`src/staff/linked-request.ts`). */
+  openRequest: LinkedRequest;
   /** What they have written about their patients (`src/visit/written.ts`). */
   written: Record<string, object>;
   /** From whose page a doctor went on to book the patient's next visit. */
@@ -183,8 +185,6 @@ export const untilNextVisit = {
   deferredObject: form as DeferredObject,
   deferredAutoRequestRoute: form as string,
   deferredAsked: form as string[],
-  /** That which staff have said on the summary to answer, by its number; empty for none. */
-  chosenRequest: form as string,
 };
 
 /** Of the same, but a visitor takes none of it along: whoever signs in next may be somebody else. */

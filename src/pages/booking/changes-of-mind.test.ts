@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { restoreDocuments } from "../../kit/clinic/upload-document.ts";
 import { isBooked, keptPrescription, setPrescriptionSearch } from "../../records/prescription-search.ts";
-import { chooseRequest, requestOfBooking } from "../../staff/open-requests.ts";
+import { chooseRequest } from "../../staff/linked-request.ts";
 import { pause } from "../../utilities/pending.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { forgetLastSearch } from "../../visit/last-search.ts";
@@ -495,65 +495,68 @@ it.each([
   expect("prescription_code" in (data ?? {})).toBe("prescription_code" in expected);
 });
 
-it.each([
-  ["its patient", "5", undefined, ["Penicillin", "9"]],
-  ["another patient", "6", undefined, [undefined, undefined]],
-  ["its patient, who wants something else", "5", "leave", [undefined, undefined]],
-  ["the patient whom a namesake was taken for", "6", "answer", ["Penicillin", "9"]],
-])("staff answer a request from the website for %s", async (_, userid, choice, expected) => {
+/** Staff put a visit together that a request's link has opened. */
+function answeringKiv() {
   const custom_0 = { enabled: 1, policy: 1, properties: { type: 0 } };
-  const app = bookingKiv(
-    { customsReservationConfigurations: { custom_0 } },
-    { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } },
-  );
+  const app = bookingKiv({ customsReservationConfigurations: { custom_0 } }, { isAdminLoggedIn: () => true });
+  const answer = (booking_requestid: string) =>
+    app.KIV.localStorage.set({ openRequest: { booking_requestid }, requestOfCall: { booking_requestid } });
+  answer("9");
+  return { ...app, answer, store: withSlots(app, slot({ res_custom_policy: ["custom_0"] })) };
+}
+
+it.each([
+  ["with the visit that its link has opened", [], ["Penicillin", "9"]],
+  ["not with one for something else", [false], [undefined, undefined]],
+  ["with one that they had taken for something else", [false, true], ["Penicillin", "9"]],
+])("staff answer a request from the website %s", async (_, choices, expected) => {
+  const { KIV, replies, sent, store } = answeringKiv();
   // Staff choose while the platform is still being asked.
-  app.replies["GET booking_requests/9"] = () =>
+  replies["GET booking_requests/9"] = () =>
     pause(1000).then(() => ({ result: "OK", return: { custom_0: "Penicillin" } }));
-  app.replies["POST reservations"] = accepted();
-  const store = withSlots(app, slot({ res_custom_policy: ["custom_0"] }));
-  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  replies["POST reservations"] = accepted();
+  void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await settled();
-  store.dispatch(selectStaffsPatient(app.KIV, null));
-  store.dispatch(selectStaffsPatient(app.KIV, userid));
-  if (choice) {
-    const request = choice === "answer" ? requestOfBooking(app.KIV, userid, false)?.request : undefined;
-    chooseRequest(app.KIV, userid, request);
-    void store.dispatch(followRequest(app.KIV));
+  store.dispatch(selectStaffsPatient(KIV, null));
+  store.dispatch(selectStaffsPatient(KIV, "6"));
+  for (const isAnswered of choices) {
+    chooseRequest(KIV, { booking_requestid: "9" }, isAnswered);
+    void store.dispatch(followRequest(KIV));
   }
   await settled();
-  void store.dispatch(book(app.KIV));
+  void store.dispatch(book(KIV));
   await settled();
-  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  const { data } = sent.find(({ method }) => method === "POST") ?? {};
   expect([data?.custom_0, data?.booking_requestid]).toEqual(expected);
-  expect(requestOfBooking(app.KIV, "7", false) === undefined).toBe(expected[1] !== undefined);
+  expect(KIV.localStorage.has("openRequest")).toBe(expected[1] === undefined);
 });
 
 it("what one request from the website has answered is never booked for another whose answers do not come", async () => {
-  const custom_0 = { enabled: 1, policy: 1, properties: { type: 0 } };
-  const app = bookingKiv(
-    { customsReservationConfigurations: { custom_0 } },
-    { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } },
-  );
-  app.replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
-  app.replies["GET booking_requests/10"] = { result: "ERROR" };
-  const store = withSlots(app, slot({ res_custom_policy: ["custom_0"] }));
-  const follow = () => store.dispatch(followRequest(app.KIV));
-  const answer = () => Object.values(store.getState().bookingData.customFields ?? {})[0]?.custom_0?.data;
-  void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
+  const { KIV, replies, answer, store } = answeringKiv();
+  replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
+  replies["GET booking_requests/10"] = { result: "ERROR" };
+  const follow = () => store.dispatch(followRequest(KIV));
+  const told = () => {
+    const { customFields, lacksAnswers } = store.getState().bookingData;
+    return [Object.values(customFields ?? {})[0]?.custom_0?.data, lacksAnswers];
+  };
+  void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await settled();
-  app.replies["GET booking_requests/9"] = { result: "ERROR" };
+  expect(told()).toEqual(["Penicillin", false]);
+  replies["GET booking_requests/9"] = { result: "ERROR" };
   await follow();
-  expect(answer()).toBe("Penicillin");
-  app.KIV.querystring.booking_requestid = "10";
-  await follow();
-  expect(answer()).toBeNull();
+  expect(told()).toEqual(["Penicillin", false]);
+  answer("10");
+  for (let tries = 0; tries < 2; tries++) {
+    await follow();
+    expect(told()).toEqual([null, true]);
+  }
 });
 
 it("a request from the website waits while the booking of an earlier caller is answered", () => {
-  const app = bookingKiv({}, { isAdminLoggedIn: () => true, querystring: { booking_requestid: "9" } });
-  const state = withSlots(app, slot()).getState();
-  rememberBooked(app.KIV, { ...state, bookingData: { userid: "6" } }, ["900"]);
-  expect(app.KIV.querystring.booking_requestid).toBe("9");
+  const { KIV, store } = answeringKiv();
+  rememberBooked(KIV, { ...store.getState(), bookingData: { userid: "6" } }, ["900"]);
+  expect(KIV.localStorage.has("requestOfCall")).toBe(true);
 });
 
 it.each([

@@ -9,7 +9,6 @@ import { t } from "../../phrases/translator.ts";
 import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
 import { lookUpOwner } from "../../records/user-requests.ts";
 import { history } from "../../screen/index.ts";
-import { noteRequestedFor } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { leaveLatestRequest } from "../../visit/deferred/latest-request.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
@@ -141,7 +140,6 @@ async function prepareForm(
   const patient = await patientToBookFor(KIV, querystring_obj, slots);
   const prescribed = await patientPrescribedTo(KIV, slots, patient);
   if (!isShown()) return;
-  noteRequestedFor(KIV, patient);
   const left = takeKeptBooking(KIV, id, slots, patient);
   const requests = takeRequestsToSend(KIV, id);
   const hasFiles = left?.documents.length === left?.files.length;

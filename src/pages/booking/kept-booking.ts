@@ -5,7 +5,7 @@ import { bookingWaits } from "../../core/navigation/way-back.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
-import { endRequest } from "../../staff/linked-request.ts";
+import { endRequest, requestNumbers } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
@@ -39,7 +39,7 @@ export interface SentBooking {
   whom?: string | undefined;
   /** Whether there are files that follow as soon as there is an appointment. */
   hasFiles?: boolean;
-  /** For whom, what and when, without what the patient has written. */
+  /** For whom, what and when, and which request it answers, without what the patient has written. */
   requests: Record<string, ReservationRequest>;
 }
 
@@ -243,9 +243,9 @@ export function patientLookedUp(
 function asSent(KIV: Kiv, booking: AvailabilitiesState): SentBooking {
   const { id, requests, uploadDocument, selectedAvailabilities: slots } = booking;
   const whom = patientLookedUp(KIV, booking);
-  const visits = Object.entries(requests ?? {}).map(([slotId, { userid }]) => {
+  const visits = Object.entries(requests ?? {}).map(([slotId, request]) => {
     const slot = slots.find((one) => one.client_availabilityid === slotId);
-    return [slotId, { ...(slot && bookingFieldsOf(slot)), userid }];
+    return [slotId, { ...(slot && bookingFieldsOf(slot)), ...pickKeys(request, ["userid", ...requestNumbers]) }];
   });
   return { id, requests: Object.fromEntries(visits), whom, hasFiles: uploadDocument.documents.data.length > 0 };
 }
@@ -326,7 +326,7 @@ export function rememberBooked(
   const name = nameOfForm(KIV, bookingData.userid, booking.selectedAvailabilities);
   // Staff who have gone on may have written about the patient's next visit since.
   if (isHere || String(findWritten<KeptForm>(KIV, name)?.form.id) === String(id)) forgetWritten(KIV, name);
-  endRequest(KIV, bookingData.userid, Object.values(booking.requests ?? {})[0]);
+  endRequest(KIV, Object.values(booking.requests ?? {})[0]);
   KIV.localStorage.set(BOOKED, { id, resids, userid: bookingData.userid, whom: patientLookedUp(KIV, booking) });
   if (!recallTime(KIV, id)) return;
   // The free times in the browser's history name whom it was for. The next one there is hardly for the same person.

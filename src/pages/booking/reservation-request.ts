@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { isExternalPayment } from "../../services/instance.ts";
-import { askedFor } from "../../staff/linked-request.ts";
+import { answeredRequest } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { writtenPhone } from "../../utilities/person-data.ts";
 import { givenFields } from "../../utilities/record-keys.ts";
@@ -65,7 +65,7 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
   const { bookingData, bookingMode } = state;
   const { RES_PENDING_PAYMENT, RES_TO_APPROVE } = KIV.constants;
   const paysNow = bookingMode === "PAY";
-  const { booking_requestid } = askedFor(KIV, bookingData.userid);
+  const { booking_requestid } = answeredRequest(KIV);
   return {
     ...(!empty(bookingData.waiting_list?.data) && { waiting_list: slot.machid }),
     ...(paysNow && { payment_status: RES_PENDING_PAYMENT }),
@@ -80,7 +80,7 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
 export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<string, ReservationRequest> {
   const { selectedAvailabilities, bookingData, isMultiple, querystring } = state;
   const { reservation_tags } = KIV.querystring;
-  const { lead_id } = askedFor(KIV, bookingData.userid);
+  const { lead_id } = answeredRequest(KIV);
   const areas = getAreaSearchResults(state);
   const common = {
     userid: bookingData.userid,

@@ -37,15 +37,13 @@ export const present = (entries: (MenuItem | false | null | undefined)[]): MenuI
 const sendsRequest = ({ page, route }: PageRoute): boolean =>
   page === "search" && /(^|\/)(deferred|thanks\/auto)$/.test(route);
 
-export async function openMenuItem(KIV: Kiv, item: MenuItem): Promise<unknown> {
+export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
   const isNewSignIn = item.page === "login" && !["login", "profile"].includes(KIV.getCurrentPage() ?? "");
   // Whoever has left the way to a request, and signs in elsewhere, no longer asks for it.
   if (isNewSignIn && sendsRequest(wayBack(KIV))) forgetWayBack(KIV);
   if (item.onClick) return item.onClick();
-  const staffs = item.page === "search" && KIV.beginVisit && (await KIV.beginVisit({ isNextCaller: true }));
-  const { patient, changeCall: onOpening } = staffs || {};
-  const route = patient ? `query/userid%3D${patient}` : item.route;
-  KIV.changePage(item.page, route, { force: item.beginsAnew, onOpening });
+  const onOpening = item.page === "search" ? KIV.beginVisit?.({ isNextCaller: true }) : undefined;
+  KIV.changePage(item.page, item.route, { force: item.beginsAnew, onOpening });
 }
 
 export function logoutFromMenu(KIV: Kiv): void {

@@ -47,6 +47,8 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
   notPrescribed?: Id[] | undefined;
   /** Whether there were answers already when the person was changed. */
   isAnsweredBefore?: boolean | undefined;
+  /** What the clinic's website was told could not be loaded. */
+  lacksAnswers?: boolean;
   /** By person: what belongs to them alone, for whoever goes back to them. It is never sent. */
   ofOthers?: Record<string, Record<string, unknown>> | undefined;
   /** By the slot's `client_availabilityid`, then by `custom_0` … `custom_4`. */

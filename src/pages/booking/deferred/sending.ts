@@ -7,7 +7,7 @@ import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { documentUploadBody } from "../../../kit/clinic/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
-import { endRequest, noteRequestedFor } from "../../../staff/linked-request.ts";
+import { answeredRequest, endRequest } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
@@ -147,7 +147,7 @@ export const bookDeferred =
       forgetAnswers(KIV, { activityid: request.activityid, requestedFor: person.id });
     };
     forget();
-    noteRequestedFor(KIV, person.id);
+    const answered = answeredRequest(KIV);
     const patient = KIV.isAdminLoggedIn() ? person.name : undefined;
     const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id, patient });
     const outcome = await untilSent(sending, () => keepRequest(KIV, getState(), ownerid), forget);
@@ -162,7 +162,7 @@ export const bookDeferred =
       return;
     }
     forgetFiles(KIV, ownerid);
-    if (KIV.isAdminLoggedIn()) endRequest(KIV, person.id);
+    if (KIV.isAdminLoggedIn()) endRequest(KIV, answered);
     if (isForm) {
       openOwnForm(KIV, request, relative);
     } else {

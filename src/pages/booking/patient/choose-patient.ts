@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
-import { askedFor } from "../../../staff/linked-request.ts";
+import { answeredRequest } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { routeForUser } from "../../../utilities/query.ts";
 import {
@@ -94,7 +94,7 @@ const isUntouched = ({ data, filledIn, options }: BookingField): boolean =>
 export const followRequest =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    const answered = () => askedFor(KIV, getState().bookingData.userid).booking_requestid;
+    const answered = () => answeredRequest(KIV).booking_requestid;
     const id = answered();
     const answers = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
     const { bookingData } = getState();
@@ -102,10 +102,13 @@ export const followRequest =
     if (!bookingData.customFields || answered() !== id) return;
     const fill = (field: BookingField, name: string) =>
       isUntouched(field) && (answers || field.filledBy !== id)
-        ? { ...field, data: answers?.[name] ?? null, filledIn: answers?.[name], filledBy: id }
+        ? { ...field, data: answers?.[name] ?? null, filledIn: answers?.[name], filledBy: answers && id }
         : field;
     const customFields = changeEach(bookingData.customFields, (fields) => changeEach(fields, fill));
-    dispatch(setBookingData({ ...bookingData, customFields }));
+    const isFilledBefore = Object.values(customFields).some((fields) =>
+      Object.values(fields).some(({ filledBy }) => filledBy === id),
+    );
+    dispatch(setBookingData({ ...bookingData, customFields, lacksAnswers: !answers && !isFilledBefore }));
   };
 
 /** The number of the prescription that was searched with is not asked for again, and goes with its own patient only. */

@@ -1,7 +1,7 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { chooseRequest, requestOfBooking } from "../../../staff/open-requests.ts";
+import { answeredRequest, chooseRequest, nameOfLink, requestNumbers } from "../../../staff/linked-request.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { takeAnswers } from "./staffs-choice.ts";
 
@@ -9,20 +9,32 @@ import { takeAnswers } from "./staffs-choice.ts";
 export function RequestNotice() {
   const KIV = useKiv();
   const take = useStoreAction(takeAnswers);
-  const userid = useAvailabilities((state) => state.bookingData.userid);
-  const isMultiple = useAvailabilities((state) => state.isMultiple);
+  // Several that are booked together do not tell the clinic of their form.
+  const numbers = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : requestNumbers;
+  const lacksAnswers = useAvailabilities((state) => state.bookingData.lacksAnswers);
+  const sentence = useId();
   const [, redraw] = useState({});
-  const { request, isAnswered } = requestOfBooking(KIV, userid, isMultiple) ?? {};
-  if (!request) return null;
+  const answered = answeredRequest(KIV);
+  const isAnswered = nameOfLink(answered) !== "";
+  const request = isAnswered ? answered : KIV.localStorage.get("openRequest");
+  if (!request || !nameOfLink(request, numbers)) return null;
   const change = () => {
-    chooseRequest(KIV, userid, isAnswered ? undefined : request);
-    redraw({});
-    take();
+    chooseRequest(KIV, request, !isAnswered);
+    // Nobody hears what changes on a covered page.
+    void take().then(() => redraw({}));
   };
   return (
-    <UiNotice customClass="qv-patient-notice">
-      <span role="status">{t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open")}</span>{" "}
-      <UiButton type="text" onClick={change} e2eid="summary-request">
+    <UiNotice type={lacksAnswers ? "warning" : undefined} customClass="qv-patient-notice">
+      <span role="status" id={sentence}>
+        {t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open")}
+        {lacksAnswers && ` ${t("Kiv Request Without Answers")}`}
+      </span>{" "}
+      {lacksAnswers && (
+        <UiButton type="text" onClick={() => void take()}>
+          {t("Retry")}
+        </UiButton>
+      )}
+      <UiButton type="text" onClick={change} describedBy={sentence} e2eid="summary-request">
         {t(isAnswered ? "Kiv Request Leave" : "Kiv Request Answer")}
       </UiButton>
     </UiNotice>

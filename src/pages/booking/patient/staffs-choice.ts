@@ -2,7 +2,7 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import { coverPage } from "../../../shell/cover-page.ts";
-import { askedFor, noteRequestedFor } from "../../../staff/linked-request.ts";
+import { answeredRequest } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { type StoreAction, setBookingData } from "../../../visit/store/index.ts";
 import { nameOfForm, refilled, saveSummaryBookingData, takeKeptBooking } from "../kept-booking.ts";
@@ -49,18 +49,16 @@ const recallForPatient =
 
 /** Nobody books before the answers of the request from the website are there. */
 export const takeAnswers =
-  (KIV: Kiv): StoreAction =>
-  (dispatch, getState) => {
+  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (dispatch) => {
     const follow = () => dispatch(followRequest(KIV));
-    const { booking_requestid } = askedFor(KIV, getState().bookingData.userid);
-    void (booking_requestid ? coverPage(KIV, follow) : follow());
+    return answeredRequest(KIV).booking_requestid ? coverPage(KIV, follow) : follow();
   };
 
 /** Nothing leaves the operator without a patient. */
 export const selectStaffsPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
   (dispatch, getState) => {
-    noteRequestedFor(KIV, userid);
     if (String(getState().bookingData.userid ?? "") !== String(userid ?? "")) dispatch(keepForPatient(KIV));
     const written: StoreAction = () => {
       const state = getState();
@@ -68,7 +66,7 @@ export const selectStaffsPatient =
       const isEmpty = !hasAnswers(state) && realEmpty(state.bookingData.insurance_card_number?.data);
       if (isEmpty) dispatch(recallForPatient(KIV));
       dispatch(notePrescribedTo(KIV, userid));
-      if (!empty(userid)) dispatch(takeAnswers(KIV));
+      if (!empty(userid)) void dispatch(takeAnswers(KIV));
     };
     dispatch(selectPatient(KIV, userid, written));
   };
