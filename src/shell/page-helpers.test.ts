@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { watchFrameHeight } from "../core/navigation/frame-height.ts";
 import { commonViews } from "./common-views.ts";
+import { focusError } from "./focus-error.ts";
 import { shellKiv } from "./testing.ts";
 
 const yes = () => true;
@@ -119,6 +120,13 @@ test("form errors stand beside their field, are told with it and go again", () =
   const message = document.getElementById(input.getAttribute("aria-describedby") ?? "");
   expect(message?.textContent).toBe("<b>Wrong</b>");
   expect(input.parentElement?.className).toBe("error");
+  const said = () => form.querySelector("[role=alert]")?.textContent;
+  focusError(input);
+  expect([document.activeElement, said()]).toEqual([input, undefined]);
+  // Nobody hears a field that has the focus already.
+  focusError(input);
+  expect(said()).toBe("<b>Wrong</b>");
+  form.querySelector("[role=alert]")?.remove();
   KIV.TM.clearFormErrors();
   expect(form.innerHTML).toBe(`<div class=""><input name="email" required="" data-validation-error="Needed"></div>`);
   return expect(KIV.TM.checkFormRequiredFields(form)).resolves.toEqual({ email: "Needed" });

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Download } from "../../records/downloads.ts";
 import { View } from "../../screen/index.ts";
+import { focusError } from "../../shell/focus-error.ts";
 import { validator } from "../../utilities/validator.ts";
 import type { SharedResult } from "./requests.ts";
 import "./downloads-share-dialog.hbs";
@@ -62,7 +63,7 @@ export class ShareDialog extends View {
     KIV.TM.clearFormErrors(form);
     if (Object.keys(errors).length > 0) {
       KIV.TM.markErrors(errors, form);
-      this.find(`[name="${errors.address ? "address" : "body"}"]`)?.focus();
+      focusError(this.find(`[name="${errors.address ? "address" : "body"}"]`));
       return;
     }
     const { result, downloadFileUrl, send } = this.sharing;

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
+import { focusError } from "../focus-error.ts";
 import { tieError } from "../form-errors.ts";
 
 /** The contacts on which a patient wants to hear of this appointment. */
@@ -59,7 +60,7 @@ export function contactHelpers(KIV: Kiv): ContactHelpers {
         const header = KIV.config.isMobile() ? MOBILE_HEADER_PX : (KIV.headerRegion?.el.offsetHeight ?? 0);
         KIV.TM.scrollToElement(container, header);
       }
-      missing[0]?.focus();
+      focusError(missing[0]);
       return missing.length === 0;
     },
   };

@@ -15,6 +15,7 @@ import { trackDocument } from "../../../health-record/tracking.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { SharedDocument } from "../../../services/sharing.ts";
+import { focusError } from "../../../shell/focus-error.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
@@ -188,7 +189,7 @@ class SendByEmail extends RecordView {
 
   private submit(form: HTMLFormElement): void {
     if (!this.check(form)) {
-      form.querySelector<HTMLElement>("[aria-invalid]")?.focus();
+      focusError(form.querySelector<HTMLElement>("[aria-invalid]"));
       return;
     }
     const data = new FormData(form);

@@ -46,7 +46,7 @@ export function FieldFrame(props: FieldFrameProps) {
   const below = (
     <>
       {error && (
-        // Heard with the first faulty field, which takes the focus; as alerts all of them would speak at once.
+        // Heard with the first faulty field (`focusError`); as alerts all of them would speak at once.
         <span id={`${id}error`} className="qv-input-error">
           {withPhone(error)}
         </span>

@@ -4,6 +4,7 @@ import { forgetDraft, forgetSentDraft, keepDraft, readDraft } from "../../../cor
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { focusError } from "../../../shell/focus-error.ts";
 import { textOfMarkup } from "../../../utilities/text.ts";
 import { signedInRole, validateStrength } from "../password/index.tsx";
 import { fieldError } from "../validation/index.ts";
@@ -209,5 +210,5 @@ function leadToError(form: HTMLElement | null, fields: readonly FormField[], err
   const block = first && form?.querySelector(`[data-config-validator="${CSS.escape(first)}"]`);
   if (!block) return;
   block.scrollIntoView({ block: "center" });
-  block.querySelector<HTMLElement>("input:not([disabled]), select, textarea")?.focus({ preventScroll: true });
+  focusError(block.querySelector<HTMLElement>("input:not([disabled]), select, textarea"), { preventScroll: true });
 }
