@@ -54,6 +54,17 @@ describe("a health record", () => {
     expect((await file(await contentOf(jacopo, "9201"))).status).toBe(403);
   });
 
+  it("has what the clinic's staff have added to a visit, for as long as it stands there", async () => {
+    const [open, desk] = [await anna(), await signIn("operator@demo.example")];
+    const sent = { filename: "scan.pdf", content: `data:application/pdf;base64,${btoa("%PDF-1.4")}`, type: "3" };
+    const added = (await rest("POST", "reservations/7001/downloads", desk, sent)).return as Document;
+    expect(await (await file(await contentOf(open, added.downloadid))).text()).toBe("%PDF-1.4");
+    const isThere = async () => JSON.stringify(await episodes(open)).includes("scan.pdf");
+    expect(await isThere()).toBe(true);
+    await rest("DELETE", `reservations/7001/downloads/${added.downloadid}`, desk);
+    expect(await isThere()).toBe(false);
+  });
+
   it("is activated with a datum and a printed result, and closes after five wrong tries", async () => {
     const sessionid = await signIn("patient@demo.example");
     const prove = (data: object) => rest("POST", "users/1001/_dossier_strong_auth", sessionid, data);

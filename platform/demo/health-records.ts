@@ -288,6 +288,33 @@ const seed = (): HealthEpisode[] => [
 
 export const healthRecords: (clinic: Clinic) => HealthEpisode[] = perClinic(seed);
 
+/** A file that the clinic's staff have added to a visit goes into its patient's record, and leaves it with the visit's. */
+export const addVisitFile = (
+  clinic: Clinic,
+  { resid, userid }: { resid: string; userid: string },
+  service: [typologyTitle: string, activityTitle: string],
+  { downloadid, filename, content }: { downloadid: string; filename: string; content: string },
+): void => {
+  const id = `visit-${resid}`;
+  const all = healthRecords(clinic);
+  const visit = all.find(({ episodeid }) => episodeid === id) ?? episode(id, userid, 0, 0, service, []);
+  if (!all.includes(visit)) all.push(visit);
+  visit.documents.push(
+    document(downloadid, 3, filename, 0, [], {
+      type: filename.split(".").pop()?.toLowerCase() ?? "",
+      filename,
+      content: () => Buffer.from(content.replace(/^[^,]*,/, ""), "base64"),
+    }),
+  );
+};
+
+export const removeVisitFile = (clinic: Clinic, downloadid: string): void => {
+  for (const { documents } of healthRecords(clinic)) {
+    const position = documents.findIndex((one) => one.downloadid === downloadid);
+    if (position >= 0) documents.splice(position, 1);
+  }
+};
+
 /** Fills Anna's record: one visit for every two documents, over ten years. */
 export const fillHealthRecord = (clinic: Clinic, documents: number): void => {
   const all = healthRecords(clinic);

@@ -96,13 +96,16 @@ export const addPages = (
   for (const [name, markup] of Object.entries(clinicPages)) {
     app.get(`/demo/${name}`, (context) => context.html(markup));
   }
-  app.get("/demo/meeting", (context) => context.text("Here the video visit with your doctor would begin."));
-
-  app.get("/demo/meeting/:resid", (context) => {
+  // 0 not started, 1 started, 2 ended, 3 the patient waits
+  app.get("/demo/meeting/:resid/:join?", (context) => {
     const visit = appointments(state.clinic).get(context.req.param("resid"));
     if (!visit) return context.text("There is no such video visit.", 404);
-    if (visit.meeting_status !== 2) visit.meeting_status = 1;
-    return context.text("Here the doctor would meet the patient.");
+    const isPatient = context.req.param("join") === "join";
+    if (isPatient) visit.meeting_status ||= 3;
+    else if (visit.meeting_status !== 2) visit.meeting_status = 1;
+    return context.text(
+      isPatient ? "Here the video visit with your doctor would begin." : "Here the doctor would meet the patient.",
+    );
   });
 
   app.get("/demo/prescription", (context) => context.html(prescriptionPage));

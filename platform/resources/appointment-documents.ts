@@ -1,3 +1,6 @@
+import { catalogue } from "../demo/catalogue.ts";
+import { addVisitFile, removeVisitFile } from "../demo/health-records.ts";
+import { mayUseBackOffice } from "../demo/people.ts";
 import { ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, service } from "../kernel/endpoint.ts";
@@ -23,8 +26,16 @@ export const appointmentDocuments: Endpoint[] = [
   ),
 
   rest("POST", "reservations/:id/downloads", "signedIn", { accepts: "filename content type custom_field" }, (call) => {
-    const document = { downloadid: call.clinic.newId(), ...readFile(call.data) };
-    namedAppointment(call).documents.push(document);
+    const { clinic, person } = call;
+    const one = namedAppointment(call);
+    const document = { downloadid: clinic.newId(), ...readFile(call.data) };
+    one.documents.push(document);
+    const { activities, typologies } = catalogue(clinic);
+    const activity = activities.find(({ activityid }) => activityid === one.activityid);
+    const typology = typologies.find(({ typologyid }) => typologyid === activity?.typologyid);
+    if (mayUseBackOffice(person)) {
+      addVisitFile(clinic, one, [typology?.typologyTitle ?? "", activity?.activityTitle ?? ""], document);
+    }
     const { content: _, ...stored } = document;
     return ok(stored);
   }),
@@ -34,6 +45,7 @@ export const appointmentDocuments: Endpoint[] = [
     const position = documents.findIndex(({ downloadid }) => downloadid === call.path.downloadid);
     if (position < 0) throw refusal("This document is no longer there.");
     documents.splice(position, 1);
+    removeVisitFile(call.clinic, call.path.downloadid ?? "");
     return ok();
   }),
 

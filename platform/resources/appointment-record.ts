@@ -241,7 +241,7 @@ const plainRecord = (clinic: Clinic, one: Appointment, lang: string): Fields => 
     deferred_cancel_url: one.deferred_cancel_enabled === 2 && activity?.typologyid === "70" ? requestForm(clinic) : "",
     app_request_enable: 0,
     isHiddenArea: activity?.remote ?? 0,
-    meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting` : "",
+    meeting_join_url: activity?.remote === 2 ? `http://${clinic.host}/demo/meeting/${one.resid}/join` : "",
     ...(activity?.remote === 2
       ? { meeting_start_url: `http://${clinic.host}/demo/meeting/${one.resid}`, meeting_status: one.meeting_status }
       : {}),

@@ -5,7 +5,12 @@ import { type Fields, flag, text } from "../kernel/fields.ts";
 import { sharedDocument } from "./health-shares.ts";
 import { findHealthDocument, isOpenable } from "./health-store.ts";
 
-const contentTypes: Record<string, string> = { pdf: "application/pdf", png: "image/png" };
+const contentTypes: Record<string, string> = {
+  pdf: "application/pdf",
+  png: "image/png",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+};
 
 export const closedLink = () => new Response("This link can no longer be used.", { status: 403 });
 
