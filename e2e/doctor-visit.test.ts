@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { payment, pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectNoBarriers, hook, isSeen, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -205,7 +205,7 @@ test("a doctor sees that the patient waits, also on a page that was opened hours
   const page = await openVisit();
   await app.pass(3 * 3600);
   await page.getByText("The patient is not in the waiting room yet").waitFor();
-  visit.meeting_status = 3;
+  await fetch(`${app.platform.url}/demo/meeting/${visit.resid}/join`);
   const picture = { downloadid: "90001", filename: "rash.jpg", type: "3", content: "data:,", custom_field: "" };
   visit.documents.push(picture);
   app.platform.control({ people: { [visit.userid]: { email: "jacopo@new.example" } } });
@@ -367,13 +367,41 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   await expect.poll(() => isSeen(patient)).toBe(true);
 });
 
+test.each(sizes)(
+  "on %s a doctor who goes through a past day comes back to the patient who was opened",
+  async (_, viewport) => {
+    const visit = videoVisit();
+    const day = 86_400;
+    const { clinic } = app.platform;
+    for (let number = 0; number < 25; number++) {
+      const start = visit.start - day + number * 300;
+      const earlier = { ...visit, resid: clinic.newId(), start, end: start + 300, documents: [] };
+      appointments(clinic).set(earlier.resid, earlier);
+    }
+    const page = await app.open("#agenda", viewport);
+    await app.signIn(page, "doctor");
+    await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
+    await page.getByRole("button", { name: "The day before" }).click();
+    await page.getByRole("heading", { name: /^Tuesday 3 February/ }).waitFor();
+    const last = hook(page, "agenda-appointment").last();
+    await last.click();
+    await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
+    await page.getByRole("button", { name: viewport === phone ? "Appointments" : "Back to the agenda" }).click();
+    await page.getByRole("heading", { name: /^Tuesday 3 February/ }).waitFor();
+    await expect.poll(() => isSeen(last)).toBe(true);
+  },
+);
+
 test("nobody is let into a video visit that was cancelled meanwhile, and the next morning begins with its own patients", async () => {
+  app.platform.control({ settings: { enableKivSummonPatientButton: 1 } });
   const visit = videoVisit();
   const patient = await app.open(`#reservations/print/${visit.resid}`, phone);
   await app.signIn(patient, "jacopo.villa");
   const page = await openVisit();
   const start = (whose: typeof page) => whose.getByRole("button", { name: "Start video visit" });
   await start(patient).waitFor();
+  const callIn = page.getByRole("button", { name: "Call patient in" });
+  await callIn.waitFor();
   // Somebody whose line fails is let in.
   await patient.route(/reservations\/\d+/, (route) => route.abort());
   const opening = patient.context().waitForEvent("page");
@@ -389,6 +417,7 @@ test("nobody is let into a video visit that was cancelled meanwhile, and the nex
   }
   expect(patient.context().pages()).toHaveLength(2);
   expect(page.context().pages()).toHaveLength(1);
+  expect(await callIn.count()).toBe(0);
 
   await app.pass(20 * 3600);
   await page.waitForURL(/#login/);

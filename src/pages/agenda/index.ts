@@ -60,7 +60,7 @@ export function register(KIV: Kiv): void {
   };
   const showOne = (id: Id) => {
     app.store = undefined;
-    showSummary(KIV, id);
+    showSummary(KIV, app, id);
   };
   const summary = (resid?: Id | null) => {
     if (resid) KIV.executeAction(app.name, showOne, [resid], guard);

@@ -74,7 +74,8 @@ export function AgendaSummaryActions({ onStart, onOutcome }: AgendaSummaryAction
       <HealthRecordButton />
       <CustomButtonDialog />
       <NewAppointmentButton />
-      <SummonPatientButton isMain={beginsHere} />
+      {/* Who had been taken for missing may still come. */}
+      {!isReservationCancelled(reservation) && <SummonPatientButton isMain={beginsHere} />}
       {!KIV.config.isMobile() && !isOff && (
         <div className="qv-agenda-visit__endings">
           {mayStaffCancel(KIV, reservation) ? <SummaryActionsMenu icon="CaretDownSolid" /> : <NoShowButton />}
