@@ -6,19 +6,19 @@ import { inItsManner } from "../kernel/manner.ts";
 import { dateText } from "../kernel/time.ts";
 import { cardStorage } from "../providers/methods.ts";
 
-const textFields =
-  "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription insuranceid preSelectLastBookedInsurance device_uuid vat_number invoice_number legacyid worktel email_cc insurance_plan".split(
-    " ",
-  );
-
-const flagFields =
-  "onetime_user is_sso_user is_saml_user is_spid_user is_orvessa_user certified cannot_edit privacy privacy_promotions privacy_review privacy_caregiver checkin_disabled dossier_privacy dossier_strong_auth results_privacy_denied hide_history".split(
-    " ",
-  );
-
+/** A new field of the profile gets its name here. */
+const askedTexts =
+  "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription device_uuid vat_number invoice_number";
+const consents = "privacy privacy_promotions privacy_review privacy_caregiver";
 /** What a profile form may send; ids, roles and rights are never taken from a form. */
-export const profileFields =
-  "fname lname lname_2 lname2 social_name gender social_gender birthday birthplace idtype idnumber phone hometel otherphone email email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription privacy privacy_promotions privacy_review privacy_caregiver communication wants_sms wants_email wants_voice vat_number invoice_number device_uuid";
+export const profileFields = `${askedTexts} ${consents} fname lname lname_2 lname2 birthday idnumber phone email communication wants_sms wants_email wants_voice`;
+
+const textFields =
+  `${askedTexts} insuranceid preSelectLastBookedInsurance legacyid worktel email_cc insurance_plan`.split(" ");
+const flagFields =
+  `${consents} onetime_user is_sso_user is_saml_user is_spid_user is_orvessa_user certified cannot_edit checkin_disabled dossier_privacy dossier_strong_auth results_privacy_denied hide_history`.split(
+    " ",
+  );
 
 /** What comes with the profile when somebody is registered. */
 export const formFields = `${profileFields} userid parentid registration_src regSurvey_1_resp regSurvey_1_req regSurvey_1_ord regSurvey_1_text bypass_all_duplicates __utmz`;

@@ -1,6 +1,7 @@
 import { t } from "../../phrases/translator.ts";
 import { empty, wholeNumber } from "../../utilities/index.ts";
 import { type Flag, isOn } from "../envelope.ts";
+import { postalCodeExample } from "../formats/postal-codes.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { contactCode, isPasswordDue, owedInvitation, owedProof } from "../session/owed-proof.ts";
 import { isSignInStep } from "./navigation.ts";
@@ -14,7 +15,6 @@ import {
   menuEntries,
   type PageEntry,
 } from "./page-table.ts";
-import { postalCodeExample } from "./postal-codes.ts";
 import { profileGaps } from "./profile-check.ts";
 import { ruleOn, type Visit } from "./route-rules.ts";
 

@@ -1,10 +1,17 @@
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../utilities/numbers.ts";
+import {
+  fieldsOf,
+  isAnswerable,
+  isConsentQuestion,
+  profileParts,
+  recordOf,
+  type Setting,
+} from "../config/profile-fields.ts";
 import { constants } from "../constants.ts";
 import { isOn } from "../envelope.ts";
+import { isPostalCode } from "../formats/postal-codes.ts";
 import type { UserFields } from "../kiv.ts";
-import { isPostalCode } from "./postal-codes.ts";
-import { fieldsOf, isAnswerable, isConsentQuestion, profileParts, recordOf, type Setting } from "./profile-fields.ts";
 
 type Fields = Partial<UserFields> & Record<string, unknown>;
 

@@ -1,6 +1,6 @@
 import { faThumbsUp } from "@fortawesome/free-solid-svg-icons";
+import { isAbroad } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { isAbroad } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
 import { registerIcons } from "../../../shell/icons.ts";

@@ -1,6 +1,6 @@
 import type { Id } from "../../../core/envelope.ts";
+import { isPostalCode, postalCodeExample } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { answerOrNothing, checked } from "../../../core/requests/certain-answer.ts";

@@ -1,8 +1,8 @@
 import { loadGooglePlacesAPI } from "../../../core/config/maps-script.ts";
 import type { Flag } from "../../../core/envelope.ts";
 import { countryName } from "../../../core/formats/countries.ts";
+import { postalCodeExample } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import type { SuggestedPlace } from "../../../core/page/dom.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user-fields.ts";

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
+import { profileParts } from "../../../core/config/profile-fields.ts";
 import { profileGaps } from "../../../core/navigation/profile-check.ts";
-import { profileParts } from "../../../core/navigation/profile-fields.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { addressOf } from "./address.ts";

@@ -1,7 +1,7 @@
+import { isAnswerable, isConsentQuestion } from "../../../core/config/profile-fields.ts";
 import { constants } from "../../../core/constants.ts";
 import type { Digits } from "../../../core/envelope.ts";
 import { dateType } from "../../../core/formats/human-dates.ts";
-import { isAnswerable, isConsentQuestion } from "../../../core/navigation/profile-fields.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { t } from "../../../phrases/translator.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";

@@ -1,8 +1,8 @@
+import { fieldsOf, type ProfilePart, type Setting } from "../../../core/config/profile-fields.ts";
 import { constants } from "../../../core/constants.ts";
 import { datePlaceholder } from "../../../core/formats/human-dates.ts";
 import { translateIDType } from "../../../core/formats/identity-documents.ts";
-import { postalCodeExample } from "../../../core/navigation/postal-codes.ts";
-import { fieldsOf, type ProfilePart, type Setting } from "../../../core/navigation/profile-fields.ts";
+import { postalCodeExample } from "../../../core/formats/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hidesContacts } from "../../../records/patient-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";

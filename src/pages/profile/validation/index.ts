@@ -1,8 +1,8 @@
 import { NATIONAL_DOCUMENT } from "../../../core/constants.ts";
 import type { Flag } from "../../../core/envelope.ts";
 import { datePlaceholder } from "../../../core/formats/human-dates.ts";
+import { isAbroad, isPostalCode, postalCodeExample } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { isAbroad, isPostalCode, postalCodeExample } from "../../../core/navigation/postal-codes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
 import { plainCode } from "../../../utilities/text.ts";
