@@ -198,6 +198,54 @@ test("a prescription that was printed stands among the files; a service that is 
   );
 });
 
+test("two doctors at one computer each find the note that they were writing, and nothing of the other's", async () => {
+  const page = await openVisit();
+  const route = new URL(page.url()).hash;
+  page.on("dialog", (question) => question.accept());
+  const openAgain = async (who: string) => {
+    await app.signIn(page, who);
+    await hook(page, "logged-user-menu").waitFor();
+    await page.evaluate((hash) => location.assign(hash), route);
+    await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
+  };
+  const text = page.getByRole("textbox", { name: "Note on this visit" });
+  const write = async (words: string) => {
+    await page.getByRole("button", { name: "Add note" }).click();
+    await text.fill(words);
+    await app.pass(9 * 3600);
+    await page.getByText("has left something unsaved. It waits for them until Sunday 8 February, 9:00.").waitFor();
+  };
+  const readOn = async () => {
+    await page.getByRole("button", { name: "Continue your unsaved note" }).click();
+    return text.inputValue();
+  };
+  const signOut = async () => {
+    await hook(page, "logged-user-menu").click();
+    await hook(page, "logout-button").click();
+  };
+
+  await write("Insulin 10 units");
+  await openAgain("head-doctor");
+  await write("Metformin");
+  await openAgain("doctor");
+  expect(await readOn()).toBe("Insulin 10 units");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await page.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
+  await signOut();
+  await page.getByText("has left something unsaved").waitFor();
+
+  // Whoever signs out here takes along what is theirs, and is asked before.
+  await openAgain("head-doctor");
+  expect(await readOn()).toBe("Metformin");
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
+  await signOut();
+  await page.getByRole("dialog").getByRole("button", { name: "Sign out" }).click();
+  await page.waitForURL(/#login/);
+  await page.getByLabel(/^Email or mobile/).waitFor();
+  expect(await page.getByText("has left something unsaved").count()).toBe(0);
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }))).not.toContain("Metformin");
+});
+
 test("a doctor sees that the patient waits, also on a page that was opened hours before, and the next day's list", async () => {
   app.platform.control({ sessionLimits: { idle: 0, absolute: 0 } });
   const visit = videoVisit();

@@ -63,6 +63,41 @@ test("a visitor who signs in takes a message along from its own page only", asyn
   await expect.poll(() => other.getByLabel("Your message").inputValue()).toBe("");
 });
 
+test("a message waits for its writer who signs out in another window, also while somebody else is there", async () => {
+  const page = await app.open("#login");
+  page.on("dialog", (question) => question.accept());
+  const message = page.getByLabel("Your message");
+  const openHelp = () => page.getByRole("link", { name: "Help" }).click();
+  const signOut = async (where = page) => {
+    await hook(where, "logged-user-menu").click();
+    await hook(where, "logout-button").click();
+  };
+  await app.signIn(page);
+  await openHelp();
+  await message.fill("I may be pregnant.");
+  const other = await app.openBeside(page, "#reservations");
+  await signOut(other);
+  await page.getByText("You have signed out in another window.").waitFor();
+
+  await app.signIn(other, "petra.lenz");
+  await hook(page, "logged-user-menu").waitFor();
+  await openHelp();
+  await expect.poll(() => page.getByLabel("Name").inputValue()).toBe("Petra Lenz");
+  expect(await message.inputValue()).toBe("");
+  await signOut(other);
+  await page.getByText("has left something unsaved").waitFor();
+
+  await app.signIn(page);
+  await openHelp();
+  await expect.poll(() => message.inputValue()).toBe("I may be pregnant.");
+  await page.getByRole("link", { name: "Doctors" }).click();
+  await signOut();
+  await page.getByRole("dialog").getByText("Your message is not sent yet").waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("button", { name: "Open the message" }).click();
+  await expect.poll(() => message.inputValue()).toBe("I may be pregnant.");
+});
+
 test("whoever loads the page anew while a message is on its way reads that it may have arrived", async () => {
   const page = await app.open("#contactus");
   await page.getByLabel("Your message").fill("I cannot find my bill.");

@@ -1,38 +1,36 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { noteLeftPage } from "../page/left-page.ts";
-import { fakeKiv } from "../testing.ts";
+import { sessionKiv } from "../session/session-testing.ts";
 import {
-  ANSWER,
   forgetDraft,
   forgetSentDraft,
   handDraftsOver,
   keepDraft,
-  NOTE,
+  ownWords,
   readDraft,
-  TALK_MESSAGE,
   takeDraftsBack,
   UNWRITTEN,
-  unsavedDrafts,
+  type Words,
 } from "./drafts.ts";
 import { StorageModel } from "./storage.ts";
 import { type Sections, WindowStore } from "./window-store.ts";
 
+const words = (kind: Words["kind"]): Words => ({ kind, route: "agenda/7001/summary" });
+let opened: ReturnType<typeof sessionKiv>;
+
 /** The window as it is after a new start. */
 async function start(isKiosk: string | false = false): Promise<Kiv> {
   const record = new StorageModel<Sections>({ id: "window", type: "sessionStorage" });
-  const KIV = fakeKiv({
-    isKioskKiv: () => isKiosk,
-    getLoggedUserId: () => undefined,
-    localStorage: new WindowStore(await record.fetch()),
-  });
+  const localStorage = new WindowStore(await record.fetch());
+  const KIV = Object.assign(Object.create(opened.KIV), { isKioskKiv: () => isKiosk, localStorage });
   takeDraftsBack(KIV);
   return KIV;
 }
 
 beforeEach(() => {
   vi.useRealTimers();
-  sessionStorage.clear();
+  opened = sessionKiv();
 });
 
 it("keeps a form for an hour, also through a reload, a message to a doctor or the clinic for a day, and what staff write over a weekend", async () => {
@@ -41,24 +39,25 @@ it("keeps a form for an hour, also through a reload, a message to a doctor or th
   vi.setSystemTime(3_599_000);
   const KIV = await start();
   expect([readDraft(KIV, "relative"), readDraft(KIV, "other")]).toEqual([{ fname: "Leo" }, {}]);
-  const ofVisitor = `${UNWRITTEN}support-message`;
-  keepDraft(KIV, ofVisitor, { textArea: "Please call me" });
+  const ofVisitor = `${UNWRITTEN}support`;
+  keepDraft(KIV, ofVisitor, { textArea: "Please call me" }, undefined, words("message"));
   vi.setSystemTime(7_200_000);
   expect(readDraft(KIV, ofVisitor)).toEqual({});
-  KIV.localStorage.passOn("1001");
+  opened.signIn();
+  KIV.localStorage.passOn("7");
   vi.setSystemTime(0);
-  const names = [`${UNWRITTEN}${TALK_MESSAGE}5`, `${UNWRITTEN}${ANSWER}5`, `${NOTE}7001-new`];
-  for (const name of names) keepDraft(KIV, name, { text: "Half a tablet" });
-  const kept = () => names.map((name) => "text" in readDraft(KIV, name));
+  const kinds = ["message", "answer", "note"] as const;
+  for (const kind of kinds) keepDraft(KIV, kind, { text: "Half a tablet" }, undefined, words(kind));
+  const kept = () => kinds.map((kind) => "text" in readDraft(KIV, kind));
   vi.setSystemTime(3_600_000);
   expect(readDraft(KIV, "relative")).toEqual({});
   vi.setSystemTime(23 * 3_600_000);
   expect(kept()).toEqual([true, true, true]);
   vi.setSystemTime(72 * 3_600_000);
   expect(kept()).toEqual([false, true, true]);
-  expect(unsavedDrafts(KIV).map(([name]) => name)).toEqual([names[2], names[1]]);
+  expect(ownWords(KIV).map(({ kind }) => kind)).toEqual(["answer", "note"]);
   vi.setSystemTime(97 * 3_600_000);
-  expect([kept(), unsavedDrafts(KIV)]).toEqual([[false, false, false], []]);
+  expect([kept(), ownWords(KIV)]).toEqual([[false, false, false], []]);
 });
 
 it("keeps nothing of a form that was sent", async () => {

@@ -2,9 +2,11 @@ import { getTimestamp } from "../../utilities/clock.ts";
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import { watchPage } from "../page/left-page.ts";
+import { isAccountHolder } from "../session/owed-proof.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { isSameVisitor } from "./same-visitor.ts";
 import type { NamedValues } from "./storage.ts";
+import type { Section } from "./window-store.ts";
 
 /**
  * What stands in a form that has not been sent. It outlasts a reload and a detour over the sign-in, in this window only,
@@ -13,10 +15,18 @@ import type { NamedValues } from "./storage.ts";
 
 type Values = Record<string, string | boolean>;
 
+/** What somebody writes in their own words: a doctor's note, an answer to a patient, a message to a doctor or the clinic. */
+export interface Words {
+  kind: keyof typeof WAITS;
+  /** Where they go on with it. */
+  route: string;
+}
+
 interface Draft {
   at: number;
   /** Where it was typed. */
   page?: string | undefined;
+  words?: Words | undefined;
   values: Values;
   /** At a kiosk, of what was typed since the app has started: it is for the next start only, and ends with its page. */
   isLeft?: () => boolean;
@@ -27,35 +37,43 @@ export type Drafts = Record<string, Draft>;
 /** The form of somebody's next relative. */
 export const NEW_RELATIVE = "relative-new";
 
-/** Drafts whose names begin so are what doctors write down about an appointment. Its id follows. */
-export const NOTE = "note-";
-
-/** In the name of what somebody writes to the clinic, or a patient to a doctor. */
-const MESSAGE = "message";
-
-/** So begins that name in a conversation with a doctor. Its id follows. */
-export const TALK_MESSAGE = `talk-${MESSAGE}-`;
-
-/** The same of what staff write there. */
-export const ANSWER = "answer-";
-
-const isOfStaff = (name: string) => name.startsWith(NOTE) || name.includes(ANSWER);
-
-export const isInOwnWords = (name: string) => isOfStaff(name) || name.includes(MESSAGE);
-
 /**
- * Seconds. Staff may be called away from a note or an answer on Friday, and come back to it on Monday. A message waits for
- * its person until the next day, but who has not signed in may be somebody else after an hour.
+ * Hours. Staff may be called away from a note or an answer on Friday, and come back to it on Monday. A message waits for
+ * its person until the next day.
  */
-const lasts = (name: string, owner: string) => (isOfStaff(name) ? 96 : owner && isInOwnWords(name) ? 24 : 1) * 3600;
+const WAITS = { note: 96, answer: 96, message: 24 };
+
+/** The second at which it ends. Who has not signed in may be somebody else after an hour. */
+const endOf = ({ at, words }: Draft, owner: string) => at + (words && owner ? WAITS[words.kind] : 1) * 3600;
+
+const isOver = (draft: Draft, owner: string) => Boolean(draft.isLeft) || getTimestamp() >= endOf(draft, owner);
 
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
 
-type Store = NamedValues<{ drafts: Drafts }>;
+const placeIn = (KIV: Kiv, section: Section, name: string): NamedValues<{ drafts: Drafts }> =>
+  name.startsWith(UNWRITTEN) || KIV.isKioskKiv() ? section.memory : section;
 
-const placeOf = (KIV: Kiv, name: string, store: Store & { memory: Store } = KIV.localStorage): Store =>
-  name.startsWith(UNWRITTEN) || KIV.isKioskKiv() ? store.memory : store;
+/**
+ * What people write lies apart from all else that they leave, and waits for them, whoever comes meanwhile. Nothing is added
+ * once they have signed out.
+ */
+function wordsOf(KIV: Kiv, owner: string, isWriting = false): Section | undefined {
+  const { localStorage } = KIV;
+  if (!owner || KIV.isKioskKiv()) return undefined;
+  const isHere = localStorage.owner === owner;
+  const section = localStorage.wordsOf(owner, isWriting && isHere);
+  return section && (!isHere || isAccountHolder(KIV)) ? section : undefined;
+}
+
+/** Where whoever is here finds what they have typed. */
+const ownSections = (KIV: Kiv): Section[] =>
+  [wordsOf(KIV, KIV.localStorage.owner), KIV.localStorage].filter((section) => section !== undefined);
+
+const findDraft = (KIV: Kiv, name: string): Draft | undefined =>
+  ownSections(KIV)
+    .map((section) => placeIn(KIV, section, name).get("drafts")?.[name])
+    .find((draft) => draft !== undefined);
 
 /** To be called when the app is about to start anew by itself, as for another language. */
 export function handDraftsOver({ localStorage }: Kiv): void {
@@ -80,11 +98,12 @@ export function takeDraftsBack({ localStorage }: Kiv): void {
 }
 
 /** `owner` is who was signed in when the form was opened: the session may have ended since. */
-export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): void {
-  const store = KIV.localStorage.of(owner);
-  if (!store) return;
-  const place = placeOf(KIV, name, store);
-  const draft: Draft = { at: getTimestamp(), page: pageGlobals().page, values };
+export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id, words?: Words): void {
+  const { localStorage } = KIV;
+  const section = (words && wordsOf(KIV, String(owner ?? localStorage.owner), true)) ?? localStorage.of(owner);
+  if (!section) return;
+  const place = placeIn(KIV, section, name);
+  const draft: Draft = { at: getTimestamp(), page: pageGlobals().page, words, values };
   if (KIV.isKioskKiv()) draft.isLeft = watchPage();
   place.set("drafts", { ...place.get("drafts"), [name]: draft });
 }
@@ -93,42 +112,54 @@ export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id): v
 export const draftsToTakeAlong = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
   Object.fromEntries(Object.entries(drafts).filter(([, { at, page }]) => page === visitedPage && isSameVisitor(at)));
 
-const isOver = (name: string, { at, isLeft }: Draft, owner: string) =>
-  Boolean(isLeft) || getTimestamp() - at >= lasts(name, owner);
+export const draftNames = (KIV: Kiv): string[] =>
+  ownSections(KIV).flatMap((section) => Object.keys(section.get("drafts") ?? {}));
 
 export function readDraft(KIV: Kiv, name: string): Values {
-  const draft = placeOf(KIV, name).get("drafts")?.[name];
-  if (!draft || isOver(name, draft, KIV.localStorage.owner)) return {};
+  const draft = findDraft(KIV, name);
+  if (!draft || isOver(draft, KIV.localStorage.owner)) return {};
   if (KIV.isKioskKiv()) keepDraft(KIV, name, draft.values);
   return draft.values;
 }
 
-/**
- * What staff have neither saved nor sent, or other drafts, by the name of its draft, and the second at which it ends. Beside
- * a visitor it is that of whoever is awaited.
- */
-export const unsavedDrafts = ({ localStorage }: Kiv, isWanted = isOfStaff): [name: string, until: number][] =>
-  localStorage.sections.flatMap((section) =>
-    Object.entries({ ...section.get("drafts"), ...section.memory.get("drafts") })
-      .filter(([name, draft]) => isWanted(name) && !isOver(name, draft, section.owner))
-      .map(([name, { at }]): [string, number] => [name, at + lasts(name, section.owner)]),
-  );
-
-/** The second at which the first of it ends; infinite where there is nothing. */
-export const unsavedEnd = (KIV: Kiv): number => Math.min(...unsavedDrafts(KIV).map(([, until]) => until));
-
-/** The appointments about which something is written down and not saved. */
-export const unsavedNotes = (KIV: Kiv): string[] =>
-  unsavedDrafts(KIV).flatMap(([name]) => (name.startsWith(NOTE) ? (name.split("-")[1] ?? "") : []));
-
 export function forgetDraft(KIV: Kiv, name: string): void {
-  const place = placeOf(KIV, name);
-  const { [name]: draft, ...others } = place.get("drafts") ?? {};
-  if (draft) place.set("drafts", others);
+  for (const section of ownSections(KIV)) {
+    const place = placeIn(KIV, section, name);
+    const { [name]: draft, ...others } = place.get("drafts") ?? {};
+    if (draft) place.set("drafts", others);
+  }
 }
 
 /** What was sent is stored. Other words that were typed since stay. */
 export function forgetSentDraft(KIV: Kiv, name: string, sent: object = {}): void {
-  const { values = {} } = placeOf(KIV, name).get("drafts")?.[name] ?? {};
-  if (JSON.stringify(values) === JSON.stringify(sent)) forgetDraft(KIV, name);
+  if (JSON.stringify(findDraft(KIV, name)?.values ?? {}) === JSON.stringify(sent)) forgetDraft(KIV, name);
+}
+
+const writtenIn = (section: Section): (Words & { until: number })[] =>
+  Object.values({ ...section.get("drafts"), ...section.memory.get("drafts") }).flatMap((draft) =>
+    draft.words && !isOver(draft, section.owner) ? { ...draft.words, until: endOf(draft, section.owner) } : [],
+  );
+
+/** What whoever is here has neither saved nor sent. */
+export const ownWords = (KIV: Kiv): Words[] => ownSections(KIV).flatMap(writtenIn);
+
+/** Whether anybody's words end with this window. */
+export const hasWords = ({ localStorage }: Kiv): boolean =>
+  localStorage.sections.some((section) => writtenIn(section).length > 0);
+
+/** The second until which all that others have left here waits; infinite where there is nothing. */
+export const othersWordsEnd = ({ localStorage }: Kiv): number =>
+  Math.min(
+    ...localStorage.sections
+      .filter(({ owner }) => owner !== localStorage.owner)
+      .flatMap(writtenIn)
+      .map(({ until }) => until),
+  );
+
+/** Nothing stays once its time is over. */
+export function endOldWords({ localStorage }: Kiv): void {
+  for (const { owner } of localStorage.sections) {
+    const words = localStorage.wordsOf(owner);
+    if (words && writtenIn(words).length === 0) localStorage.forgetWords(owner);
+  }
 }

@@ -24,6 +24,8 @@ export interface Sections {
   here: Belongings;
   /** Of somebody whose session the clinic has ended. */
   awaited: Belongings | undefined;
+  /** What somebody has written and neither saved nor sent: it waits for them, whoever comes meanwhile. */
+  [words: `words-${string}`]: Belongings;
 }
 
 export const ownerName = (userid: Id | undefined | null): string => String(userid || "");
@@ -86,13 +88,14 @@ class Memory extends NamedValues<InMemory> {
   }
 }
 
-class Section extends NamedValues<WindowValues> {
+export class Section extends NamedValues<WindowValues> {
   /** What is written to no store. */
   readonly memory = new Memory(this);
 
   constructor(
     protected readonly record: StorageModel<Sections>,
     private readonly part: keyof Sections,
+    private readonly writer = "",
   ) {
     super();
   }
@@ -104,7 +107,7 @@ class Section extends NamedValues<WindowValues> {
     this.record.set(this.part, { owner: this.owner, values });
   }
   get owner(): string {
-    return this.record.get(this.part)?.owner ?? "";
+    return this.record.get(this.part)?.owner ?? this.writer;
   }
 }
 
@@ -125,7 +128,18 @@ export class WindowStore extends Section {
   }
 
   passOn(next: string, isAwaited?: boolean): void {
-    this.record.attributes = passOn(this.record.attributes, next, isAwaited);
+    const { here, awaited, ...words } = this.record.attributes;
+    this.record.attributes = { ...words, ...passOn({ here, awaited }, next, isAwaited) };
+  }
+
+  /** What somebody has written and neither saved nor sent. */
+  wordsOf(owner: string, isNew = false): Section | undefined {
+    const part = `words-${owner}` as const;
+    return isNew || this.record.has(part) ? new Section(this.record, part, owner) : undefined;
+  }
+
+  forgetWords(owner: string): void {
+    this.record.unset(`words-${owner}`);
   }
 
   /** Empty when nobody is awaited. */
@@ -133,9 +147,10 @@ export class WindowStore extends Section {
     return this.record.get("awaited")?.owner ?? "";
   }
 
-  /** Whoever is here, and whoever is awaited. */
+  /** Of whoever is here, of whoever is awaited, and what others have written. */
   get sections(): Section[] {
-    return this.awaits ? [this, new Section(this.record, "awaited")] : [this];
+    const parts = Object.keys(this.record.attributes) as (keyof Sections)[];
+    return parts.filter((part) => this.record.has(part)).map((part) => new Section(this.record, part));
   }
 
   /** Another window may have seen that person sign out, or somebody else come. */

@@ -1,30 +1,25 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { ANSWER, isInOwnWords, unsavedDrafts, unsavedNotes } from "../memory/drafts.ts";
+import { hasWords, ownWords, type Words } from "../memory/drafts.ts";
 import { isAppLeaving, noteLeaving } from "../navigation/leave-page.ts";
-import type { PageRoute } from "../navigation/page-route.ts";
+import { isUnproven } from "../session/owed-proof.ts";
 
-/** Where staff go on with what they have not saved or sent: a doctor's note, or an answer to a patient. */
-export function unsavedWords(KIV: Kiv): PageRoute | undefined {
-  if (!KIV.isAdminLoggedIn()) return undefined;
-  const notes = unsavedNotes(KIV).map((resid) => `agenda/${resid}/summary`);
-  // The doctor sees the one that stands on the page, and may not think of another one.
-  const route = notes.find((one) => one !== KIV.getCurrentRoute()) ?? notes[0];
-  if (route) return { page: "agenda", route };
-  const [answer] = unsavedDrafts(KIV)[0] ?? [];
-  return answer ? { page: "talk_doctor", route: `talk_doctor/issue/${answer.split(ANSWER)[1]}` } : undefined;
+/** What somebody has neither saved nor sent, and would lose by signing out. */
+export function unsavedWords(KIV: Kiv): Words | undefined {
+  const words = isUnproven(KIV) ? [] : ownWords(KIV);
+  // They see what stands on the page, and may not think of anything else.
+  return words.find(({ route }) => route !== KIV.getCurrentRoute()) ?? words[0];
 }
 
 /**
  * What staff have written about a patient, or anybody to a doctor or the clinic, ends with the window, so that the browser
- * asks before it closes, also when their session has ended. Wherever the app itself leads, it is found again. From a
- * payment page the provider takes the browser along.
+ * asks before it closes, whoever is signed in by then. Wherever the app itself leads, it is found again. From a payment
+ * page the provider takes the browser along.
  */
 export function askBeforeClosing(KIV: Kiv): void {
   if (isMobileApp() || KIV.isKioskKiv()) return;
-  const isWritten = () => unsavedDrafts(KIV, isInOwnWords).length > 0;
   const ask = (event: BeforeUnloadEvent) => {
-    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !isWritten()) return;
+    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !hasWords(KIV)) return;
     event.preventDefault();
     // Chrome before 119 asks for this only.
     event.returnValue = true;
@@ -37,7 +32,7 @@ export function askBeforeClosing(KIV: Kiv): void {
   document.addEventListener("click", noteProgram, true);
   // Some browsers draw a page anew on the way back to it only because it listens to this.
   const follow = () => {
-    if (KIV.isAdminLoggedIn() || isWritten()) window.addEventListener("beforeunload", ask);
+    if (KIV.isAdminLoggedIn() || hasWords(KIV)) window.addEventListener("beforeunload", ask);
     else window.removeEventListener("beforeunload", ask);
   };
   KIV.vent.on("session:set", follow).on("session:reset", follow);

@@ -1,22 +1,26 @@
 import { t } from "../../phrases/translator.ts";
 import type { Kiv } from "../kiv.ts";
-import type { PageRoute } from "../navigation/page-route.ts";
+import type { Words } from "../memory/drafts.ts";
 import { askQuestion } from "./question.ts";
 
-/** Signing out takes along a note that its doctor has not saved, or an answer not sent. Answers whether to go on. */
-export function mayLoseWords(KIV: Kiv, { page, route }: PageRoute): Promise<boolean> {
-  const isNote = page === "agenda";
+/** Signing out takes along what somebody has neither saved nor sent. Answers whether to go on. */
+export function mayLoseWords(KIV: Kiv, { kind, route }: Words): Promise<boolean> {
+  const [header, button] = {
+    note: [t("Note Unsaved"), t("Note Open")],
+    answer: [t("Answer Unsent"), t("Answer Open")],
+    message: [t("Message Unsent"), t("Message Open")],
+  }[kind] as [string, string];
   return new Promise((resolve) => {
     const open = () => {
-      KIV.changePage(page, route);
+      KIV.changePage(route.split("/")[0] ?? "", route);
       resolve(false);
     };
     askQuestion(KIV, {
-      header: isNote ? t("Note Unsaved") : t("Answer Unsent"),
+      header,
       body: t("Note Lost"),
       answers: [
         { id: "lose-note", text: t("Log Out"), give: () => resolve(true) },
-        { id: "open-note", text: isNote ? t("Note Open") : t("Answer Open"), give: open },
+        { id: "open-note", text: button, give: open },
       ],
     });
   });

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
 import { keepDraft, readDraft } from "../memory/drafts.ts";
 import { responseCache } from "../requests/response-cache.ts";
-import { endSession, isLeftToOthers } from "./hand-over.ts";
+import { endSession, isToldByOther } from "./hand-over.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
@@ -88,6 +88,28 @@ test.each([
   expect(readDraft(KIV, "form")).toEqual({});
 });
 
+const withPasswordOnly = (KIV: Kiv) => KIV.setSession("s3", { userid: 7 }, null, () => true);
+const byLink = (KIV: Kiv) => KIV.setSession("s3", { userid: 7, auth_mode: "from_payment" });
+const read = (KIV: Kiv) => readDraft(KIV, "message").text;
+test.each<[string, ((KIV: Kiv) => void)[], boolean]>([
+  ["through other people's sessions", [endSession, comes(8), signsOut, comes(9), endSession], true],
+  ["while somebody signs out who has her password only", [endSession, withPasswordOnly, signsOut], true],
+  ["while somebody signs out who has her link only", [endSession, byLink, signsOut], true],
+  ["until she signs out", [signsOut], false],
+])("a message waits for Anna, and for nobody else, %s", (_, events, waits) => {
+  const { KIV, signIn } = sessionKiv({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  signIn();
+  keepDraft(KIV, "message", { text: "It hurts" }, "7", { kind: "message", route: "talk_doctor/issue/5" });
+  const found = events.map((happen) => {
+    happen(KIV);
+    return read(KIV);
+  });
+  expect(found).toEqual(events.map(() => undefined));
+  expect(JSON.stringify({ ...sessionStorage }).includes("hurts")).toBe(waits);
+  comes(7)(KIV);
+  expect(read(KIV)).toBe(waits ? "It hurts" : undefined);
+});
+
 test("a page keeps what is typed for its own person while they go", () => {
   const { KIV } = annasDevice();
   KIV.vent.on("session:ending", () => void KIV.localStorage.set("last_availability_summary", "Typed last"));
@@ -125,15 +147,15 @@ test("at a kiosk nothing waits, not even of a visitor", () => {
   expect(shared()).toEqual(ofDevice);
 });
 
-test.each<[string, Parameters<typeof isLeftToOthers>, boolean]>([
+test.each<[string, Parameters<typeof isToldByOther>, boolean]>([
   ["its session ends", ["s1", true, { sessionid: "s1" }], false],
   ["it hears late of that, and somebody has signed in", ["s1", true, { sessionid: "s2" }], true],
   ["it hears late of that, and somebody is signing in", ["s1", true, { isAwaited: true }], true],
   ["it hears late of that, and nobody may find anything", ["s1", false, { isAwaited: true }], false],
   ["it hears late of a sign-out", ["s1", false, {}], true],
   ["nobody was signed in there", [undefined, true, { sessionid: "s2" }], true],
-])("whether a window leaves to others what all of them share when %s", (_, situation, expected) => {
-  expect(isLeftToOthers(...situation)).toBe(expected);
+])("whether another window has told what becomes of a session when %s", (_, situation, expected) => {
+  expect(isToldByOther(...situation)).toBe(expected);
 });
 
 const link = { userid: 8, auth_mode: "from_kez111" };

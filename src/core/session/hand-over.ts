@@ -1,4 +1,5 @@
 import type { Kiv, UserFields } from "../kiv.ts";
+import { endOldWords } from "../memory/drafts.ts";
 import { ofDevice, ofSeveral, type SharedValues, untilNextPerson, untilSignOut } from "../memory/remembered.ts";
 import type { StorageModel } from "../memory/storage.ts";
 import { ownerName } from "../memory/window-store.ts";
@@ -10,7 +11,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { keepOwnCookie, storesOfCentres } from "./browser-session.ts";
 import { keepFrameSession } from "./frame-session.ts";
 import { chooseStore, isOfLink } from "./link-session.ts";
-import { isInvitation, isSessionUnproven, isUnproven } from "./owed-proof.ts";
+import { isAccountHolder, isInvitation, isSessionUnproven, isUnproven } from "./owed-proof.ts";
 
 interface Arrival {
   sessionid: string;
@@ -22,6 +23,8 @@ interface Arrival {
 export interface Departure {
   /** The clinic has ended the session: its person finds everything again by signing in. */
   isAwaited?: boolean;
+  /** They have not signed out here, where they would have been asked about what is neither saved nor sent. */
+  keepsWords?: boolean;
   /** The phone app signs in again by itself. */
   keepsLoginData?: boolean;
   /** Nor may the next person be signed in by the phone app once they choose another of its clinics. */
@@ -34,17 +37,16 @@ export function personOfDevice({ permanentLocalStorage: store }: Kiv): string {
 }
 
 /**
- * Whether the store that all windows share stays as it is when this window's session ends: somebody may have signed in
- * beside it before it heard of that. The window that has ended the session has done all of this, and may be signing
- * somebody in at this very moment.
+ * Whether another window has told the store that all of them share what becomes of the session that ends in this one:
+ * somebody may have signed in there since, or be signing in at this very moment.
  */
-export function isLeftToOthers(
+export function isToldByOther(
   ended: string | undefined,
   isAwaited: boolean,
-  { sessionid: latest, isAwaited: isAwaitedThere }: Partial<SharedValues>,
+  { sessionid: latest, isAwaited: isToldAwaited }: Partial<SharedValues>,
 ): boolean {
   if (latest) return ended !== latest;
-  return Boolean(ended) && Boolean(isAwaitedThere) === isAwaited;
+  return Boolean(ended) && Boolean(isToldAwaited) === isAwaited;
 }
 
 const only = (values: Partial<SharedValues>, tables: object[]): Partial<SharedValues> =>
@@ -60,12 +62,12 @@ function passSharedStore(
   const before = store.attributes;
   const route = KIV.getCurrentRoute();
   const userid = next || KIV.isKioskKiv() ? KIV.getLoggedUserId() : before.userid;
-  const isSame = ownerName(userid) === ownerName(before.userid);
+  const isSamePerson = ownerName(userid) === ownerName(before.userid);
   const isKnownSession = before.sessionid === next?.sessionid;
   const ofPerson = isAwaited ? [untilNextPerson, untilSignOut] : [untilNextPerson];
-  const kept = KIV.isKioskKiv() ? [ofDevice] : [ofDevice, ofSeveral, ...(isSame ? ofPerson : [])];
+  const kept = KIV.isKioskKiv() ? [ofDevice] : [ofDevice, ofSeveral, ...(isSamePerson ? ofPerson : [])];
   store.attributes = {
-    ...(next && isSame ? before : only(before, kept)),
+    ...(next && isSamePerson ? before : only(before, kept)),
     ...(keepsLoginData && { login_data: before.login_data, dossierAuth: before.dossierAuth }),
     userid,
     sessionid: next?.sessionid,
@@ -82,15 +84,19 @@ type ChangeOfHands = ReturnType<typeof changeOfHands>;
 function changeOfHands(KIV: Kiv, next: Arrival | undefined, departure: Departure) {
   const { localStorage } = KIV;
   const owner = ownerName(next && (next.user?.userid ?? KIV.getLoggedUserId()));
-  const isNewVisitor = !next && Boolean(KIV.isKioskKiv());
+  const isNextAtKiosk = !next && Boolean(KIV.isKioskKiv());
+  const isSignOut = !next && !departure.isAwaited && !departure.keepsWords;
   return {
     next,
     owner,
-    /** The next one at a kiosk. */
-    isNewVisitor,
-    isSomebodyElse: isNewVisitor || ![owner, ""].includes(localStorage.owner),
-    isInsteadOfAwaited: ![owner, ""].includes(localStorage.awaits),
-    departure: { ...departure, isAwaited: departure.isAwaited && !isNewVisitor && !KIV.isOneTimeUser() },
+    isNextAtKiosk,
+    /** Whoever was signed in here goes. */
+    endsTurn: isNextAtKiosk || ![owner, ""].includes(localStorage.owner),
+    /** Somebody else comes than who is awaited. */
+    replacesAwaited: Boolean(next) && ![owner, ""].includes(localStorage.awaits),
+    departure: { ...departure, isAwaited: departure.isAwaited && !isNextAtKiosk && !KIV.isOneTimeUser() },
+    /** Whose words end: by a link, or before a code, anybody may sign out. */
+    signsOut: isSignOut && isAccountHolder(KIV) ? localStorage.owner : "",
     isOfStaff: KIV.isAdminLoggedIn(),
     endedSession: KIV.getSessionid(),
   };
@@ -114,58 +120,56 @@ function passUser(KIV: Kiv, { next }: ChangeOfHands): void {
   if (next) loggedUser.set(fields);
 }
 
-function passSession(KIV: Kiv, { next, isNewVisitor, departure, endedSession }: ChangeOfHands): void {
+function passSession(KIV: Kiv, { next, isNextAtKiosk, departure, endedSession }: ChangeOfHands): void {
   // Who is awaited may have come by a link; nobody is at a kiosk, which has one window.
-  if (next?.user || isNewVisitor) chooseStore(KIV, isOfLink(next?.user));
+  if (next?.user || isNextAtKiosk) chooseStore(KIV, isOfLink(next?.user));
   const { permanentLocalStorage: shared } = KIV;
-  const isAwaited = Boolean(departure.isAwaited);
-  const isLeft = !next && !isNewVisitor && isLeftToOthers(endedSession, isAwaited, shared.attributes);
+  const isTold =
+    !next && !isNextAtKiosk && isToldByOther(endedSession, Boolean(departure.isAwaited), shared.attributes);
   // In the phone app each clinic has a session of its own, until their person signs out.
   const isPhone = KIV.config.isMobileApp();
   const isOver = (other?: string) =>
     isPhone || (next ? Boolean(other) && other !== next.sessionid : other === endedSession);
   const areOthersOver = isPhone ? departure.isForAllClinics : !KIV.linkSession && (next || endedSession);
   const centres = areOthersOver ? storesOfCentres(isOver) : [];
-  const stores = isLeft ? [] : [shared, ...centres.filter(({ id }) => id !== shared.id)];
+  const stores = isTold ? [] : [shared, ...centres.filter(({ id }) => id !== shared.id)];
   for (const store of stores) passSharedStore(KIV, store, next, departure);
   // The platform has taken the cookie away with the session that has ended here, whichever it named.
-  if (isLeft && endedSession && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
+  if (isTold && endedSession && shared.has("sessionid")) keepOwnCookie(KIV, shared.get("sessionid"));
   keepFrameSession(KIV, isUnproven(KIV) ? null : next?.sessionid);
   if (next?.sessionid !== endedSession || next?.user) KIV.followSessionLimits(next?.user?.session);
 }
 
 /** A link made for one patient, and the answers kept for the one before. */
-function endWhatWasTheirs(
-  KIV: Kiv,
-  { next, departure, isNewVisitor, isSomebodyElse, isInsteadOfAwaited, isOfStaff }: ChangeOfHands,
-) {
-  if (isSomebodyElse) responseCache.clearPersonal();
+function endWhatWasTheirs(KIV: Kiv, { departure, isNextAtKiosk, endsTurn, replacesAwaited, isOfStaff }: ChangeOfHands) {
+  if (endsTurn) responseCache.clearPersonal();
   // At the start the address may be that of whoever comes, and the clinic's system opens the app for one patient, whoever
   // of the staff signs in.
   const isStaffs = isOfStaff && Boolean(KIV.querystring.userid);
-  const isLinkOver = isSomebodyElse && !departure.isAwaited && !isNewVisitor && !KIV.starting && !isStaffs;
+  const isLinkOver = endsTurn && !departure.isAwaited && !isNextAtKiosk && !isStaffs;
   // Through an ended session it has waited with its person.
-  const isAwaitedsLink = next && !KIV.starting && isInsteadOfAwaited;
-  if (isLinkOver || isAwaitedsLink) endOfPersonalLink(KIV);
+  if (!KIV.starting && (isLinkOver || replacesAwaited)) endOfPersonalLink(KIV);
 }
 
 /**
  * Gives the device to whoever comes, however they come, or to nobody: the same person keeps everything, a visitor who
- * signs in takes the visit along, and for anybody else only the device's own stays.
+ * signs in takes the visit along, and for anybody else only the device's own stays. What people have written waits for them.
  */
 export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): void {
   const change = changeOfHands(KIV, next, departure);
-  const { owner, isSomebodyElse } = change;
+  const { owner, endsTurn, signsOut } = change;
 
-  if (isSomebodyElse) closePage(KIV);
-  if (isSomebodyElse && KIV.isKioskKiv()) KIV.localStorage.beginTurn();
+  if (endsTurn) closePage(KIV);
+  if (endsTurn && KIV.isKioskKiv()) KIV.localStorage.beginTurn();
   KIV.localStorage.passOn(owner, change.departure.isAwaited);
+  if (signsOut) KIV.localStorage.forgetWords(signsOut);
+  endOldWords(KIV);
   passUser(KIV, change);
   passSession(KIV, change);
   endWhatWasTheirs(KIV, change);
   readOpenChanges(KIV);
 
-  if (isSomebodyElse || !next) KIV.vent.trigger("session:reset");
+  if (endsTurn || !next) KIV.vent.trigger("session:reset");
   if (next) KIV.vent.trigger("session:set");
 }
 

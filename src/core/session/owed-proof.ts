@@ -60,10 +60,15 @@ export function owedProof(KIV: Kiv): Proof | undefined {
   return contactCode(KIV) === "demanded" ? "contact code" : undefined;
 }
 
+const mayBeAnybody = (KIV: Kiv) => ["login code", "invitation"].includes(owedProof(KIV) ?? "");
+
 /**
  * It may be anybody who has the link, or the password: nothing of the account is shown to them, nor asked for. Who is just
  * being signed in may turn out to owe something.
  */
 export const isUnproven = (KIV: Kiv): boolean =>
-  KIV.permanentLocalStorage.get("sessionid") !== KIV.getSessionid() ||
-  ["login code", "invitation"].includes(owedProof(KIV) ?? "");
+  KIV.permanentLocalStorage.get("sessionid") !== KIV.getSessionid() || mayBeAnybody(KIV);
+
+/** Whoever has come by a link of the clinic's may be anybody, too, and whoever is here for one visit has no account. */
+export const isAccountHolder = (KIV: Kiv): boolean =>
+  KIV.isLoggedIn() && !KIV.linkSession && !KIV.isOneTimeUser() && !mayBeAnybody(KIV);

@@ -270,7 +270,7 @@ export function startMembers(KIV: Kiv): StartMembers {
       const keepsLoginData = Boolean(loginData);
       // In a window that has just been opened, too: the others keep what their person was doing.
       const isAwaited = [personOfDevice(KIV), ""].includes(owner);
-      if (KIV.isLoggedIn() || owner) KIV.resetSession({ isAwaited, keepsLoginData });
+      if (KIV.isLoggedIn() || owner) KIV.resetSession({ isAwaited, keepsLoginData, keepsWords: true });
     } else {
       KIV.setSession(sessionid, user);
       KIV.startCountdownKillSession();

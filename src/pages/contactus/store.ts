@@ -1,7 +1,7 @@
 import type { Reducer } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
-import { forgetDraft, keepDraft, readDraft, UNWRITTEN } from "../../core/memory/drafts.ts";
+import { forgetDraft, keepDraft, readDraft, UNWRITTEN, type Words } from "../../core/memory/drafts.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { isUnproven } from "../../core/session/owed-proof.ts";
 import { phraseKeys, t } from "../../phrases/translator.ts";
@@ -110,6 +110,7 @@ function startingFields(KIV: Kiv): SupportState["fields"] {
 }
 
 const DRAFT = `${UNWRITTEN}support-message`;
+const words: Words = { kind: "message", route: "contactus/support" };
 
 function choicesOf(KIV: Kiv): Partial<Record<FieldKey, readonly string[]>> {
   const [supportType, additionalInfo] = choiceLists(KIV);
@@ -147,7 +148,7 @@ function keepTyped(KIV: Kiv, store: ContactStore): void {
     const values = typed();
     const now = JSON.stringify(values);
     if (store.getState().support.showThumbsUp || (now !== last && now === untouched)) forgetDraft(KIV, DRAFT);
-    else if (now !== last) keepDraft(KIV, DRAFT, values, owner);
+    else if (now !== last) keepDraft(KIV, DRAFT, values, owner, words);
     last = now;
   });
 }

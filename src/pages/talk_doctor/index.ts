@@ -42,7 +42,7 @@ export function register(KIV: Kiv): void {
     page,
     title: KIV.TM.getMenuPageTitle("talkToDoctor", "App Talk Doctor"),
     resources: null,
-    question: unsentWords(KIV, "first-message"),
+    question: unsentWords(KIV, "first-message", { kind: "message", route: `${page}/start` }),
     onStop() {
       app.resources = null;
       app.showAgain = undefined;

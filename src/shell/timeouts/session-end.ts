@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { isInOwnWords, unsavedDrafts, unsavedEnd } from "../../core/memory/drafts.ts";
+import { handDraftsOver } from "../../core/memory/drafts.ts";
 import type { SharedValues } from "../../core/memory/remembered.ts";
 import { readRecord } from "../../core/memory/web-storage.ts";
 import { ownerName } from "../../core/memory/window-store.ts";
@@ -7,7 +7,6 @@ import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { isOnTheWay } from "../../core/navigation/way-back.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
 import { watchPage } from "../../core/page/left-page.ts";
-import { unsavedWords } from "../../core/page/unsaved-words.ts";
 import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
 import { isSessionUnproven } from "../../core/session/owed-proof.ts";
@@ -19,7 +18,7 @@ function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
   const isForOneVisit = KIV.isOneTimeUser();
   const end = endOfOneVisit(KIV);
   if (isAwaited) endSession(KIV);
-  else KIV.resetSession();
+  else KIV.resetSession({ keepsWords: true });
   KIV.resetSessionCookies();
   if (isForOneVisit) leaveOneTimePages(KIV, isAwaited ? end : alert);
   else KIV.changePage("login", null, { alert });
@@ -27,10 +26,10 @@ function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
 
 /** Somebody else has signed in beside this window: all that it shows and knows is of the person before. */
 function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
-  const hasUnsaved = unsavedDrafts(KIV, isInOwnWords).length > 0;
   KIV.setSession(sessionid, { userid });
-  KIV.localStorage.set("alert", infoForNext(hasUnsaved ? "Kiv Unsaved Deleted" : "Somebody Else In Other Window"));
+  KIV.localStorage.set("alert", infoForNext("Somebody Else In Other Window"));
   window.history.replaceState(null, "", "#");
+  handDraftsOver(KIV);
   reloadPage();
 }
 
@@ -57,8 +56,7 @@ function follow(KIV: Kiv): void {
   else if (store.sessionid && !isSessionUnproven(store)) giveWay(KIV, store);
   // What was being done here waits also as long as the other one may still turn out to be nobody.
   else if (store.sessionid || store.isAwaited) leave(KIV, infoForNext("Kiv Absolute Timeout Expired"));
-  // Nobody was asked there about what a doctor is writing here.
-  else leave(KIV, infoForNext("Signed Out In Other Window"), unsavedWords(KIV) !== undefined);
+  else leave(KIV, infoForNext("Signed Out In Other Window"), false);
 }
 
 export function sessionEnd(KIV: Kiv) {
@@ -92,10 +90,7 @@ export function sessionEnd(KIV: Kiv) {
       const sessionid = KIV.getSessionid();
       if (!sessionid) {
         if (isSessionUnproven(KIV.permanentLocalStorage.attributes)) return;
-        const end = unsavedEnd(KIV);
         KIV.localStorage.forgetOthers(personOfDevice(KIV));
-        // Whoever was awaited comes back to this page, which tells them that their words have been deleted.
-        if (unsavedEnd(KIV) > end) mayGoOn = () => false;
         // Whoever has signed in anew beside it, as from a link in a mail, need not do so here. Who is typing may be another.
         if (mayGoOn()) welcome(KIV);
         return;

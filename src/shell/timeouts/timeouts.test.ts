@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionRecord } from "../../core/envelope.ts";
-import { ANSWER, keepDraft, NEW_RELATIVE, NOTE, TALK_MESSAGE, UNWRITTEN } from "../../core/memory/drafts.ts";
+import { keepDraft, readDraft, type Words } from "../../core/memory/drafts.ts";
+import type { SharedValues } from "../../core/memory/remembered.ts";
 import * as leaving from "../../core/navigation/leave-page.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import { startSessionTimeouts } from "./index.ts";
@@ -186,35 +187,41 @@ test.each([
   expect([KIV.isLoggedIn(), place(), box.mock.calls]).toEqual([false, "login", []]);
 });
 
-test.each([
-  ["a doctor's note waits for her", `${NOTE}5-new`, operator, "7"],
-  ["so does an answer to a patient", `${UNWRITTEN}${ANSWER}5`, operator, "7"],
-  ["no message of a patient's waits", `${UNWRITTEN}${TALK_MESSAGE}5`, {}, ""],
-  ["nothing else waits", NEW_RELATIVE, operator, ""],
-])("after a sign-out in another window %s", (_case, draft, user, awaited) => {
+test.each<[string, Words | undefined, Partial<SharedValues>, boolean]>([
+  ["signed out, a message waits", { kind: "message", route: "talk_doctor/issue/5" }, {}, true],
+  ["signed out, nothing else waits", undefined, {}, false],
+  [
+    "let somebody else in, a note waits",
+    { kind: "note", route: "agenda/5/summary" },
+    { sessionid: "s2", userid: 8 },
+    true,
+  ],
+  ["let somebody else in, nothing else waits", undefined, { sessionid: "s2", userid: 8 }, false],
+])("where another window has %s", (_case, words, now, waits) => {
+  vi.spyOn(leaving, "reloadPage").mockReturnValue();
   const { KIV, signIn } = watchedSession();
-  signIn({}, user);
-  keepDraft(KIV, draft, { text: "Eczema" });
+  signIn({});
+  keepDraft(KIV, "draft", { text: "Eczema" }, undefined, words);
   const store = KIV.permanentLocalStorage;
   const oldValue = JSON.stringify(store.attributes);
-  store.attributes = {};
-  window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue: "{}" }));
-  expect([KIV.isLoggedIn(), KIV.localStorage.awaits]).toEqual([false, awaited]);
+  store.attributes = now;
+  window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue: JSON.stringify(now) }));
+  expect([KIV.getLoggedUserId(), readDraft(KIV, "draft")]).toEqual([now.userid, {}]);
+  signIn({}, {}, "s3");
+  expect("text" in readDraft(KIV, "draft")).toBe(waits);
 });
 
-test.each<[string, { page: string; awaits?: string; note?: string; isTyping?: boolean; store?: object }, boolean]>([
+test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: object }, boolean]>([
   ["that asks for the password goes on", { page: "login" }, true],
   ["in which somebody types theirs stays", { page: "login", isTyping: true }, false],
   ["that has asked somebody else for theirs goes on", { page: "login", awaits: "8" }, true],
-  ["that says what has become of somebody else's note stays", { page: "login", awaits: "8", note: "Eczema" }, false],
   ["with another page stays with its visitor", { page: "contactus" }, false],
   ["with another page goes on with whoever has been awaited there", { page: "search", awaits: "7" }, true],
   ["stays until the sign-in code is given", { page: "login", store: { loginCodePending: true } }, false],
-])("once somebody has signed in beside it, a window %s", (_case, { page, awaits, note, isTyping, store }, goesOn) => {
+])("once somebody has signed in beside it, a window %s", (_case, { page, awaits, isTyping, store }, goesOn) => {
   const { KIV, signIn } = watchedSession();
   if (awaits) {
     signIn({}, { userid: awaits });
-    if (note) keepDraft(KIV, `${NOTE}5-new`, { text: note });
     KIV.resetSession({ isAwaited: true });
   }
   KIV.getCurrentPage = () => page;
@@ -230,18 +237,14 @@ test.each<[string, { page: string; awaits?: string; note?: string; isTyping?: bo
   expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(goesOn);
 });
 
-test.each([
-  ["reads that the unsaved note is gone", `${NOTE}5-new`, "Kiv Unsaved Deleted"],
-  ["reads whose window it is", NEW_RELATIVE, "Somebody Else In Other Window"],
-])("whoever comes back to a window that somebody else has taken over %s", (_case, draft, told) => {
+test("whoever comes back to a window that somebody else has taken over reads whose it is", () => {
   vi.spyOn(leaving, "reloadPage").mockReturnValue();
   const { KIV, signIn } = watchedSession();
   signIn({}, operator);
-  keepDraft(KIV, draft, { text: "Eczema" });
   const store = KIV.permanentLocalStorage;
   const oldValue = JSON.stringify(store.attributes);
   store.attributes = { sessionid: "s2", userid: 8 };
   const newValue = JSON.stringify(store.attributes);
   window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue }));
-  expect(KIV.localStorage.get("alert")).toMatchObject({ phrase: told });
+  expect(KIV.localStorage.get("alert")).toMatchObject({ phrase: "Somebody Else In Other Window" });
 });

@@ -1,7 +1,7 @@
 import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { unsavedNotes } from "../../../core/memory/drafts.ts";
+import { ownWords } from "../../../core/memory/drafts.ts";
 import { classes } from "../../../kit/elements.ts";
 import { UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
@@ -117,13 +117,15 @@ export function emptyDayText(KIV: Kiv, leftOut: number, userid?: string): string
   return t(userid && !seesColleagues(KIV) ? "Kiv Agenda None With You" : "Kiv Resource Agenda No Appointments");
 }
 
+const summaryRoute = ({ resid }: ReservationFields) => `agenda/${pathSegment(resid)}/summary`;
+
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
   const KIV = useKiv();
   const before = reservations.findIndex(({ resid }) => resid === nextResid);
   const { drawn, isWhole, endRef } = usePortions(reservations, PORTION + Math.max(0, before), keptListPlace().y);
   const count = reservations.length;
   const today = useAgenda((state) => state.reservations.today);
-  const unsaved = unsavedNotes(KIV);
+  const unsaved = ownWords(KIV).map(({ route }) => route);
   const isPast = isPastDay(KIV, date, today);
   return (
     <section className={classes("qv-agenda__day", isPast && "qv-agenda__day--past")}>
@@ -140,7 +142,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
             <Row
               reservation={reservation}
               isNext={reservation.resid === nextResid}
-              hasUnsavedNote={unsaved.includes(String(reservation.resid))}
+              hasUnsavedNote={unsaved.includes(summaryRoute(reservation))}
             />
           </li>
         ))}
@@ -158,7 +160,7 @@ interface RowProps {
 
 function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
   const KIV = useKiv();
-  const { resid, startTime, fname, social_name, lname, lname_2, documents_number } = reservation;
+  const { startTime, fname, social_name, lname, lname_2, documents_number } = reservation;
   useChanges();
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const first = `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`}`;
@@ -174,7 +176,7 @@ function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
     <button
       type="button"
       className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
-      onClick={() => void changePageFromList(KIV, "agenda", `agenda/${pathSegment(resid)}/summary`)}
+      onClick={() => void changePageFromList(KIV, "agenda", summaryRoute(reservation))}
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { StorageModel } from "../../../core/memory/storage.ts";
 import { openChanges } from "../../../core/page/open-changes.ts";
 import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -42,6 +43,11 @@ function clinic(settings: Record<string, unknown> = {}): Kiv {
     members: {
       isLoggedIn: () => true,
       isAdminLoggedIn: () => true,
+      isOneTimeUser: () => false,
+      isValidationEnabled: () => false,
+      getSessionid: () => "s1",
+      getLoggedUserDataField: () => undefined,
+      permanentLocalStorage: new StorageModel({ id: "browser", type: "localStorage" }),
       loadingRegion: { show() {}, reset() {} },
       getLoggedUserId: () => "301",
       clearResponseCacheItemsByJsonFn: vi.fn(),

@@ -1,7 +1,7 @@
 import { type Flag, isOn } from "../../../core/envelope.ts";
 import { dateObjToHumanTime, formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { unsavedEnd } from "../../../core/memory/drafts.ts";
+import { othersWordsEnd } from "../../../core/memory/drafts.ts";
 import type { PageRoute } from "../../../core/navigation/page-route.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -66,7 +66,7 @@ const userOfAddress = ({ querystring }: Kiv) => (querystring.doLogin === "true" 
 
 /** Whoever comes may be somebody else, and reads nothing of what it is. */
 function unsavedText(KIV: Kiv): string | undefined {
-  const end = unsavedEnd(KIV);
+  const end = othersWordsEnd(KIV);
   if (end === Number.POSITIVE_INFINITY) return undefined;
   const date = new Date(end * 1000);
   return t("Kiv Unsaved Waits", [`${formatWeekdayDateMonth(KIV, date)}, ${dateObjToHumanTime(KIV, date)}`]);

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { readDraft, unsavedEnd } from "../../../core/memory/drafts.ts";
+import { readDraft } from "../../../core/memory/drafts.ts";
 import { nameOfHolder, waitingRelative } from "../../../core/memory/waiting-relative.ts";
 import { isInsurersPortal } from "../../../core/session/insurer-portal.ts";
 import type { LoginData } from "../../../core/session/login.ts";
@@ -43,7 +43,7 @@ export function signInController(KIV: Kiv) {
         KIV.LM.doLogin(data, view, waitingRelative(KIV), false);
       });
       KIV.mainRegion.show(view, "never ages");
-      if (parameters.familyToAdd || Number.isFinite(unsavedEnd(KIV))) {
+      if (parameters.familyToAdd) {
         KIV.retryLoad(() => import("./promises.ts")).then(({ endPromises }) => endPromises(KIV, view), KIV.log);
       }
       return view;

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { keepDraft, NOTE } from "../../../core/memory/drafts.ts";
 import type { View } from "../../../screen/index.ts";
 import { type ShellState, shellKiv } from "../../../shell/testing.ts";
 import type { Availability } from "../../../visit/slot.ts";
@@ -174,22 +173,18 @@ test("the chosen time's service is named as long as the sign-in leads to it, and
   expect(isNamed({ anchorPage: "dossier", anchorPageRoute: "dossier" })).toBe(false);
 });
 
-test("whoever comes after a doctor whose session has ended reads that something waits, as long as it does", async () => {
-  vi.useFakeTimers();
-  const { KIV, alerts } = opened({ members: { getLoggedUserId: () => "301" } });
-  keepDraft(KIV, `${NOTE}7001-new`, { text: "Insulin" });
-  KIV.localStorage.passOn("", true);
-  signInController(KIV).login();
+test("whoever comes after a doctor whose note is not saved reads that something waits, and until when", () => {
+  const { KIV } = opened({ members: { getLoggedUserId: () => "301" } });
+  const words = { kind: "note", route: "agenda/7001/summary" } as const;
+  const note = { at: Date.now() / 1000, words, values: { text: "Insulin" } };
+  KIV.localStorage.wordsOf("301", true)?.set("drafts", { note });
   const reminder = () => document.querySelector(".qv-reminder")?.textContent;
+  signInController(KIV).login();
+  expect(reminder()).toBeUndefined();
+  KIV.localStorage.passOn("");
+  signInController(KIV).login();
   expect(reminder()).toContain("Kiv Unsaved Waits");
   expect(reminder()).not.toContain("Insulin");
-  KIV.on("login:index", () => signInController(KIV).login());
-  await vi.dynamicImportSettled();
-  // A colleague has signed in in another window.
-  KIV.localStorage.forgetOthers("302");
-  vi.advanceTimersByTime(11_000);
-  expect([reminder(), alerts]).toEqual([undefined, ["warning"]]);
-  vi.useRealTimers();
 });
 
 test.each([

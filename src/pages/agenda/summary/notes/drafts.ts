@@ -1,13 +1,13 @@
 import type { Id } from "../../../../core/envelope.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
-import { forgetDraft, keepDraft, NOTE, readDraft } from "../../../../core/memory/drafts.ts";
+import { draftNames, forgetDraft, keepDraft, readDraft } from "../../../../core/memory/drafts.ts";
+import { pathSegment } from "../../../../utilities/path-segment.ts";
 import { type ResourceNote, sameText } from "../note.ts";
 
-const nameOf = (resid: Id, note?: ResourceNote) => `${NOTE}${resid}-${note?.id ?? "new"}`;
+const nameOf = (resid: Id, note?: Pick<ResourceNote, "id">) => `note-${resid}-${note?.id ?? "new"}`;
 
 /** All that has been begun about an appointment. */
-const namesOf = (KIV: Kiv, resid: Id): string[] =>
-  Object.keys(KIV.localStorage.get("drafts") ?? {}).filter((name) => name.startsWith(`${NOTE}${resid}-`));
+const namesOf = (KIV: Kiv, resid: Id): string[] => draftNames(KIV).filter((name) => name.startsWith(`note-${resid}-`));
 
 /**
  * What stands in the editor of a note and not yet at the clinic, by the appointment and the note that it changes. `about`
@@ -30,7 +30,7 @@ export const noteDrafts = (KIV: Kiv, resid: Id, about = () => "") => ({
   },
   /** What was to change a note that somebody has deleted meanwhile goes on as a new one. */
   keepOfDeleted(notes: ResourceNote[]): void {
-    const known = ["new", ...notes.map(({ id }) => String(id))].map((id) => `${NOTE}${resid}-${id}`);
+    const known = [undefined, ...notes].map((note) => nameOf(resid, note));
     for (const name of namesOf(KIV, resid)) {
       const { text } = readDraft(KIV, name);
       if (known.includes(name) || !text) continue;
@@ -40,7 +40,11 @@ export const noteDrafts = (KIV: Kiv, resid: Id, about = () => "") => ({
   },
   keep(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) forgetDraft(KIV, nameOf(resid, note));
-    else keepDraft(KIV, nameOf(resid, note), { text, before: this.before(note), about: about() });
+    else {
+      const route = `agenda/${pathSegment(resid)}/summary`;
+      const draft = { text, before: this.before(note), about: about() };
+      keepDraft(KIV, nameOf(resid, note), draft, undefined, { kind: "note", route });
+    }
   },
   /** What stood in the note when somebody began to change it. */
   before: (note?: ResourceNote): string =>
