@@ -505,6 +505,19 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   expect(left).not.toMatch(/Hill|hurts|15155500/);
 });
 
+test("who has come for one visit and closed the window is not signed in any more for whoever opens the next one", async () => {
+  const page = await app.open("#profile/ot_registration");
+  await introduce(page);
+  await hook(page, "privacy-checkbox").check();
+  await register(page).click();
+  await page.waitForURL(/#search/);
+  await page.close();
+  await app.pass(1300);
+  const next = await app.openBeside(page, "#search");
+  await next.getByText("the time for this visit is over").waitFor();
+  expect(await next.getByText("Tom Hill").count()).toBe(0);
+});
+
 test.each(sizes)("on %s whoever has booked without an account finds the visit again", async (_, viewport) => {
   const start = (query = "") =>
     `?otufirst=1${query}#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=1")}`;

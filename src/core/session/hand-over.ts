@@ -73,6 +73,7 @@ function passSharedStore(
     sessionid: next?.sessionid,
     isAwaited: isAwaited || undefined,
     loginCodePending: next?.owesCode?.() || (isKnownSession ? before.loginCodePending : undefined),
+    OneTimeUserCountdownKillSession: isKnownSession ? before.OneTimeUserCountdownKillSession : undefined,
     invitation: isKnownSession ? before.invitation : next && isInvitation(route) ? route : undefined,
     leftUnproven: (!next && isSessionUnproven(before)) || undefined,
   };

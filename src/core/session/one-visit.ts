@@ -64,15 +64,15 @@ export function oneVisitMembers(KIV: Kiv): OneVisitMembers {
     startCountdownKillSession(isAnew = false) {
       if (!KIV.isOneTimeUser() || (KIV.OneTimeUserCountdownKillSession !== null && !isAnew)) return;
       clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
-      const { localStorage: own, permanentLocalStorage: shared } = KIV;
-      if (isAnew || !own.has(SESSION_START)) {
+      const begin = () => {
         const start = seconds();
-        own.set(SESSION_START, start);
-        shared.set(SESSION_START, start);
-      }
+        KIV.permanentLocalStorage.set(SESSION_START, start);
+        return start;
+      };
+      if (isAnew) begin();
       const look = (toldOf?: number) => {
         // The person may be at it in another window.
-        const start = Math.max(Number(own.get(SESSION_START)) || 0, shared.get(SESSION_START) ?? 0);
+        const start = KIV.permanentLocalStorage.get(SESSION_START) ?? begin();
         const end = start + constants.OTU_SESSION_DURATION;
         const left = end - seconds();
         if (left <= 0) return void KIV.killOneTimeSession(true);
@@ -81,6 +81,7 @@ export function oneVisitMembers(KIV: Kiv): OneVisitMembers {
         KIV.OneTimeUserCountdownKillSession = setTimeout(look, wait, isNear ? end : undefined);
         if (isNear && toldOf !== end) KIV.trigger("one-visit:ending", end);
       };
+      // Not before the session has changed hands: its time stands beside it.
       KIV.OneTimeUserCountdownKillSession = setTimeout(look);
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {

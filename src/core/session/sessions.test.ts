@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SharedValues } from "../memory/remembered.ts";
 import { StorageModel } from "../memory/storage.ts";
+import { windowStore } from "../testing.ts";
 import { sessionKiv } from "./session-testing.ts";
 
 const oneTimeUser = { onetime_user: 1 } as const;
@@ -26,10 +27,12 @@ test("nothing of the person before stays with the next one", () => {
 });
 
 describe("a one-time user", () => {
-  test("goes on counting after a reload, and is signed out when the time is over", async () => {
+  test("goes on counting in a new window, and is signed out when the time is over", async () => {
     const { KIV, signIn, changePage } = sessionKiv({ answers: { logout: OK } });
     signIn(oneTimeUser);
-    KIV.localStorage.set("OneTimeUserCountdownKillSession", Date.now() / 1000 - 1000);
+    KIV.permanentLocalStorage.set("OneTimeUserCountdownKillSession", Date.now() / 1000 - 1000);
+    KIV.localStorage = windowStore();
+    signIn(oneTimeUser);
     KIV.startCountdownKillSession();
     await vi.advanceTimersByTimeAsync(199_000);
     expect(KIV.isLoggedIn()).toBe(true);
@@ -86,6 +89,15 @@ describe("a one-time user", () => {
     KIV.killOneTimeSession();
     await vi.advanceTimersByTimeAsync(0);
     expect(place()).toBe(next);
+  });
+
+  test("has the whole time again with another session, also where the browser was closed in the middle of one", async () => {
+    const { KIV, signIn } = sessionKiv({ answers: { logout: OK } });
+    KIV.permanentLocalStorage.set({ userid: 7, sessionid: "s0", OneTimeUserCountdownKillSession: 1 });
+    signIn(oneTimeUser);
+    KIV.startCountdownKillSession();
+    await vi.advanceTimersByTimeAsync(1_199_000);
+    expect(KIV.isLoggedIn()).toBe(true);
   });
 
   test("takes the clock along when the session ends", async () => {
