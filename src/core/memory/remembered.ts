@@ -168,7 +168,6 @@ export const untilSessionEnds = {
   from_summary_reservation: form as 1,
   rescheduleReservation: form as ReservationFields,
   sharedDocumentWay: form as Way,
-  otpLoginTimestamp: form as number,
   /** What somebody without an account has booked and has yet to pay, or the clinic to confirm, and what they are told of it. */
   openVisits: form as { resid: string; told: AlertOptions }[],
   // Of the patients of the clinic's staff.

@@ -16,7 +16,6 @@ export interface LoginCodeMembers {
 
 /** Stands beside the session id, which all tabs share: true, or the time at which the code was last sent. */
 const PENDING_CODE = "loginCodePending";
-const CODE_TIME = "otpLoginTimestamp";
 
 export function loginCodeMembers(KIV: Kiv): LoginCodeMembers {
   function markLoginCode(pending: true | undefined): void {
@@ -24,8 +23,6 @@ export function loginCodeMembers(KIV: Kiv): LoginCodeMembers {
     else for (const store of storesOfSession(KIV)) store.unset(PENDING_CODE);
     // Where nothing else can be stored, the next start would not know of the code.
     keepFrameSession(KIV, pending ? null : KIV.getSessionid());
-    // Left behind, the time of an earlier code would spare the next sign-in its own.
-    KIV.localStorage.unset(CODE_TIME);
     const kept = KIV.getLoginData();
     if (kept) KIV.setLoginData({ ...kept, loginCodePending: pending });
   }
@@ -35,13 +32,11 @@ export function loginCodeMembers(KIV: Kiv): LoginCodeMembers {
     demandLoginCode: () => markLoginCode(true),
     acceptLoginCode: () => markLoginCode(undefined),
     loginCodeSentAt() {
-      const times = [...storesOfSession(KIV).map((store) => store.get(PENDING_CODE)), KIV.localStorage.get(CODE_TIME)];
+      const times = storesOfSession(KIV).map((store) => store.get(PENDING_CODE));
       return Math.max(0, ...times.filter((time) => typeof time === "number"));
     },
     noteLoginCodeSent() {
-      const now = Math.floor(getTimestamp());
-      KIV.localStorage.set(CODE_TIME, now);
-      if (KIV.isLoginCodePending()) KIV.permanentLocalStorage.set(PENDING_CODE, now);
+      if (KIV.isLoginCodePending()) KIV.permanentLocalStorage.set(PENDING_CODE, Math.floor(getTimestamp()));
     },
   };
 }

@@ -8,34 +8,11 @@ type Limit = number | string | undefined;
 export interface LimitMembers {
   /** Hands the limits of a session record on; an empty record takes them away. */
   followSessionLimits(session?: SessionRecord | null): void;
-  /** Set by the page shell. What is called before is kept and handed over once the page shell sets it. */
-  handleIdleExpiration?: (expiry?: number | string, duration?: number | string) => void;
-  handleAbsoluteExpiration?: (expiry?: number | string) => void;
-}
-
-type LimitHandler = (expiry?: Limit, duration?: Limit) => void;
-
-/**
- * The platform tells the limits of a session before the header, which watches them, is on the page, and each new header
- * watches anew. So what was last told is kept, and handed to every handler that is put in place.
- */
-function keptHandler(KIV: Kiv, name: "handleIdleExpiration" | "handleAbsoluteExpiration"): LimitHandler {
-  let handler: LimitHandler | undefined;
-  let told: [Limit, Limit] | undefined;
-  const tell: LimitHandler = (expiry, duration) => {
-    told = [expiry, duration];
-    handler?.(expiry, duration);
-  };
-  Object.defineProperty(KIV, name, {
-    configurable: true,
-    enumerable: true,
-    get: () => tell,
-    set(next: LimitHandler | undefined) {
-      handler = next;
-      if (told) next?.(...told);
-    },
-  });
-  return tell;
+  /** Tells the latest ones again: the platform names them before the header, which watches them, is on the page. */
+  tellSessionLimits(): void;
+  /** Set by the page shell. */
+  handleIdleExpiration?: (expiry?: Limit, duration?: Limit) => void;
+  handleAbsoluteExpiration?: (expiry?: Limit) => void;
 }
 
 /**
@@ -49,15 +26,19 @@ function clockAhead(end: number, duration: number): number {
 }
 
 export function sessionLimits(KIV: Kiv): LimitMembers {
-  const handleIdle = keptHandler(KIV, "handleIdleExpiration");
-  const handleAbsolute = keptHandler(KIV, "handleAbsoluteExpiration");
+  let tell = () => {};
   return {
+    tellSessionLimits: () => tell(),
     followSessionLimits(session?: SessionRecord | null) {
       const { idle_expiration, idle_duration, absolute_expiration } = session ?? {};
       const ahead = clockAhead(Number(idle_expiration), Number(idle_duration));
       const here = (moment: Limit) => (Number(moment) ? Number(moment) + ahead : moment);
-      handleIdle(here(idle_expiration), idle_duration);
-      handleAbsolute(here(absolute_expiration));
+      const [idle, absolute] = [here(idle_expiration), here(absolute_expiration)];
+      tell = () => {
+        KIV.handleIdleExpiration?.(idle, idle_duration);
+        KIV.handleAbsoluteExpiration?.(absolute);
+      };
+      tell();
     },
   };
 }

@@ -121,6 +121,7 @@ test("the limits of a session reach whoever watches them, also one who comes lat
   signIn({ session: { idle_expiration: 500, idle_duration: 60, absolute_expiration: 900 } });
   KIV.handleIdleExpiration = idle;
   KIV.handleAbsoluteExpiration = absolute;
+  KIV.tellSessionLimits();
   expect(idle.mock.lastCall).toEqual([500, 60]);
   expect(absolute.mock.lastCall?.[0]).toBe(900);
   KIV.resetSession();

@@ -48,8 +48,6 @@ export function openMenuItem(KIV: Kiv, item: MenuItem): unknown {
 
 export function logoutFromMenu(KIV: Kiv): void {
   if (KIV.isOneTimeUser()) return void KIV.killOneTimeSession();
-  // Left behind, the time of this code would spare the next person on this device theirs.
-  if (KIV.getCurrentRoute() === "login/otp") KIV.localStorage.unset("otpLoginTimestamp");
   KIV.setLastPage("reservations", "");
   KIV.LM.doLogout();
 }

@@ -164,23 +164,6 @@ test.each<[string, ShellState, (string | null)[]]>([
   expect(account(clinic(state))).toEqual(expected);
 });
 
-test("leaving from the code page forgets the code's time, so that the next person gets a code", () => {
-  const members = {
-    ...signedIn,
-    getCurrentRoute: () => "login/otp",
-    localStorage: { unset: vi.fn() },
-    setLastPage: vi.fn(),
-    LM: { doLogout: vi.fn() },
-  };
-  for (const config of [{}, phone]) {
-    const KIV = clinic({ members, config });
-    const [logout] = buildMainMenu(KIV).filter((item) => item.config === "logout");
-    openMenuItem(KIV, logout ?? ([buildRightMenu(KIV)?.profile].flat()[0] as MenuItem));
-  }
-  expect(members.localStorage.unset.mock.calls).toEqual([["otpLoginTimestamp"], ["otpLoginTimestamp"]]);
-  expect(members.LM.doLogout).toHaveBeenCalledTimes(2);
-});
-
 test.each([
   ["another page", "find_doctor", "activity/thanks/auto", false],
   ["the sign-in that a request has led to", "login", "deferred", true],

@@ -106,6 +106,7 @@ export async function startSessionTimeouts(KIV: Kiv): Promise<void> {
   const absolute = absoluteLimit(KIV, expire);
   KIV.handleIdleExpiration = idle.handle;
   KIV.handleAbsoluteExpiration = absolute.handle;
+  KIV.tellSessionLimits();
   window.addEventListener("storage", (event) => {
     if (event.key !== KIV.permanentLocalStorage.id) return;
     session.followOtherWindow(event);
