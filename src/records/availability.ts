@@ -9,10 +9,6 @@ export interface Surcharge {
   total?: Digits;
 }
 
-/** What each clinic of a portal numbers and names in its own way. */
-export type ClinicsTerm =
-  "activityid" | "activityTitle" | "typologyid" | "typologyTitle" | "insuranceid" | "insurance_title";
-
 /** One free time of a doctor or a machine at a place. Stamps hold the clinic's clock, counted as if it were UTC. */
 export interface Availability {
   id: Id;
@@ -85,7 +81,7 @@ export interface Availability {
   portal_insuranceid?: Id;
   portal_insurance_title?: string;
   /** Kept by the app: how the clinic of a portal has listed what the portal calls otherwise. */
-  atClinic?: Partial<Pick<Availability, ClinicsTerm>>;
+  atClinic?: Partial<Availability>;
 
   payment_required?: Digits;
   /** The clinic's own system has to have the appointment before it can be paid. */

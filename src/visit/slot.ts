@@ -2,7 +2,7 @@ import { mergerType } from "../core/config/config-search.ts";
 import type { Flag, Id, ResponseEnvelope } from "../core/envelope.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { Availability, ClinicsTerm } from "../records/availability.ts";
+import type { Availability } from "../records/availability.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { pickKeys } from "../utilities/record-keys.ts";
 
@@ -52,31 +52,22 @@ function madeUpId(KIV: Kiv, slot: Availability): string {
   return `${Math.floor(start.getTime() / 1000)}${slot.activityid}${slot.resourceid}${slot.areaid}`;
 }
 
-const clinicsTerms: readonly ClinicsTerm[] = [
-  "activityid",
-  "activityTitle",
-  "typologyid",
-  "typologyTitle",
-  "insuranceid",
-  "insurance_title",
-];
-
 /**
  * A free time, or what was sent of one, in the portal's numbers and titles, as its lists and appointments have them. Each of
  * a portal's clinics has its own, and one's number is another's for something else.
  */
 export function inPortalsTerms<Slot extends Partial<Availability>>(KIV: Kiv, slot: Slot): Slot {
   if (!KIV.config.isPortalInstance()) return slot;
-  return {
-    ...slot,
+  const terms = {
     activityid: slot.portal_activityid || slot.activityid,
     activityTitle: slot.portal_activityTitle || slot.activityTitle,
     typologyid: slot.portal_typologyid || slot.typologyid,
     typologyTitle: slot.portal_typologyTitle || slot.typologyTitle,
     insuranceid: slot.portal_insuranceid,
     insurance_title: slot.portal_insurance_title,
-    atClinic: slot.atClinic ?? pickKeys(slot, clinicsTerms),
   };
+  const own = slot.atClinic ?? pickKeys(slot, Object.keys(terms) as (keyof typeof terms)[]);
+  return { ...slot, ...terms, atClinic: own };
 }
 
 /** As its clinic has listed it. */
