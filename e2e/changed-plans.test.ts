@@ -118,6 +118,8 @@ test.each([
   const isKept = async (shown = page) => {
     for (const chosen of [/^Which doctor.*Dr\. Paolo Ferrante$/, /Cardiology visit$/, /Tre Tigli Borgo - Verona$/])
       await button(shown, chosen).waitFor();
+    // The last list: one that is still to come would take up the failure that is meant for the next page.
+    await button(shown, /^What time of day/).waitFor();
     await button(shown, "See free times").waitFor();
   };
   await isKept();
