@@ -94,7 +94,7 @@ test("a doctor on a phone leaves a prescription, adds a file and cancels a visit
   expect(visit.payment_status).toBe(payment.verified);
 });
 
-test("a prescription that was printed stands among the files; a service that is missing is told", async () => {
+test("a prescription that was printed stands among the files; a service that is missing is told, and its window ends with the session", async () => {
   app.platform.control({
     settings: { defaultPrescriptionProvider: "memed" },
     sessionLimits: { idle: 3000 },
@@ -110,6 +110,19 @@ test("a prescription that was printed stands among the files; a service that is 
   await service.getByRole("button", { name: "Print" }).click();
   await service.getByRole("button", { name: "Close" }).click();
   await page.getByText("prescription-501.txt").waitFor();
+
+  // The service's own window must not stay over the sign-in.
+  await write.click();
+  await service.waitFor();
+  await app.pass(3600);
+  await page.waitForURL(/#login/);
+  await page.getByText("You were signed out because the app was not used").waitFor();
+  await service.waitFor({ state: "detached" });
+});
+
+test("a note that was left unsaved waits for its doctor; a colleague corrects it, and writes one that prints whole", async () => {
+  app.platform.control({ sessionLimits: { idle: 3000 } });
+  const page = await openVisit();
   await page.getByRole("button", { name: "Add note" }).click();
   await page.getByRole("textbox", { name: "Note on this visit" }).fill("Insulin 10 units");
   // Closing the window would take it along.
@@ -119,13 +132,8 @@ test("a prescription that was printed stands among the files; a service that is 
   await (await question).dismiss();
   await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
 
-  // The service's own window must not stay over the sign-in.
-  await write.click();
-  await service.waitFor();
   await app.pass(3600);
   await page.waitForURL(/#login/);
-  await page.getByText("You were signed out because the app was not used").waitFor();
-  await service.waitFor({ state: "detached" });
   // Whoever sits down there next reads that something waits, and nothing of what it is.
   await page.getByText("has left something unsaved. It waits for them until Sunday 8 February, ").waitFor();
   await expectNoBarriers(page);
@@ -168,8 +176,22 @@ test("a prescription that was printed stands among the files; a service that is 
   await colleague.getByRole("button", { name: /^Agreed/ }).waitFor();
   await colleague.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 
+  // On paper it is whole, and alone.
+  await colleague.getByRole("button", { name: /^Agreed/ }).click();
+  const note = colleague.getByRole("dialog", { name: "Note on this visit" });
+  await note.waitFor();
+  await colleague.emulateMedia({ media: "print" });
+  const cutOff = () => note.locator("..").evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+  await expect.poll(cutOff).toBe(0);
+  expect(await colleague.getByRole("heading", { name: "Notes", exact: true, includeHidden: true }).isVisible()).toBe(
+    false,
+  );
+});
+
+test("an agenda of own appointments says who has others with colleagues, and shows them", async () => {
+  const colleague = await app.open("#agenda");
+  await app.signIn(colleague, "head-doctor");
   // Whom he looks up has appointments with others only, and he can show them there.
-  await colleague.getByRole("button", { name: "Back to the agenda" }).click();
   await colleague.getByRole("status").getByText("Wednesday 4 February: No appointments of your own.").waitFor();
   await colleague.getByPlaceholder("Find a patient").fill("Leo Rin");
   await colleague.getByText(/^03\/09\/2016/).click();
@@ -183,19 +205,6 @@ test("a prescription that was printed stands among the files; a service that is 
   await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
   await colleague.getByText(/with (a colleague|colleagues) (is|are) not shown/).waitFor();
   expect(await hook(colleague, "agenda-appointment").count()).toBe(1);
-  await colleague.goBack();
-  await colleague.goBack();
-
-  // On paper it is whole, and alone.
-  await colleague.getByRole("button", { name: /^Agreed/ }).click();
-  const note = colleague.getByRole("dialog", { name: "Note on this visit" });
-  await note.waitFor();
-  await colleague.emulateMedia({ media: "print" });
-  const cutOff = () => note.locator("..").evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
-  await expect.poll(cutOff).toBe(0);
-  expect(await colleague.getByRole("heading", { name: "Notes", exact: true, includeHidden: true }).isVisible()).toBe(
-    false,
-  );
 });
 
 test("two doctors at one computer each find the note that they were writing, and nothing of the other's", async () => {
