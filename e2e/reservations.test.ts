@@ -109,13 +109,13 @@ test.each(sizes)("a patient finds cancelled visits and a relative's on %s", asyn
 
 test("a patient confirms a visit, and the way back leads to the list without another request", async () => {
   const page = await openAppointments();
-  // The visit's documents arrive last, at first and again after the change.
+  // The visit's documents arrive last, at first and again after the change, with which the own details are read anew.
   const documents = () => page.waitForResponse(/\/downloads\?/);
   const shown = documents();
   const own = card(page, "Follow-up visit").filter({ hasText: "Anna Rinaldi" });
   await own.click();
   await shown;
-  const shownAgain = documents();
+  const shownAgain = Promise.all([documents(), page.waitForResponse(/\/users\/1001\?/)]);
   await page.getByRole("button", { name: "I am coming" }).click();
   await page.getByText("Thank you, we look forward to seeing you.").waitFor();
   await page.getByRole("button", { name: "I am coming" }).waitFor({ state: "detached" });

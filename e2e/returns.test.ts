@@ -4,7 +4,7 @@ import { catalogue } from "../platform/demo/catalogue.ts";
 import { people } from "../platform/demo/people.ts";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -71,6 +71,53 @@ test.each(sizes)(
     Object.assign(one, { is_pending: pending.cancelledByClinic });
     await card.click();
     await button(page, "Book again").waitFor();
+  },
+);
+
+test.each([
+  ["a patient's own page", "#reservations/print/7003", "patient", phone],
+  ["the front desk's list", "#patients/user/1001", "operator", desktop],
+])(
+  "on %s a cancelled visit stays so, whatever older answer arrives and however bad the line",
+  async (_, route, who, size) => {
+    const page = await app.open(route, size);
+    await app.signIn(page, who);
+    const cancel = button(page, /^Cancel appointment/);
+    await cancel.first().waitFor();
+    const open = await cancel.count();
+    let letGo = () => {};
+    const isFree = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    let asked = 0;
+    await page.route(/reservations\?/, async (request) => {
+      asked += 1;
+      if (asked > 1) return request.abort("connectionreset");
+      const response = await request.fetch();
+      await isFree;
+      await request.fulfill({ response });
+    });
+    await readMessage(page);
+    await expect.poll(() => asked).toBe(1);
+    await cancel.first().click();
+    const dialog = page.getByRole("dialog");
+    if (who === "operator") await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
+    else {
+      await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
+      await page.getByRole("option").first().click();
+    }
+    await dialog.getByRole("button", { name: "Cancel appointment" }).click();
+    await expect.poll(() => cancel.count()).toBe(open - 1);
+    const older = page.waitForResponse(/reservations\?/);
+    letGo();
+    await older;
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+    expect(await cancel.count()).toBe(open - 1);
+    expect(await page.getByText(/could not be loaded/).count()).toBe(0);
+    // It is asked again, until somebody answers.
+    const before = asked;
+    await app.pass(3);
+    await expect.poll(() => asked).toBeGreaterThan(before);
   },
 );
 

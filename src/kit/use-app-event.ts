@@ -22,7 +22,7 @@ export function useReading(reading: Reading): void {
   const KIV = useKiv();
   const read = useEffectEvent(reading);
   useEffect(() => {
-    const readAgain = () => read();
+    const readAgain: Reading = (isLatest) => read(isLatest);
     KIV.readings.add(readAgain);
     return () => void KIV.readings.delete(readAgain);
   }, [KIV]);

@@ -20,15 +20,17 @@ export function keepFresh<Content>(
   known: Content,
   read: () => Promise<Content | undefined>,
   show: (content: Content) => void,
+  /** Whether something else is missing on the page than what is read. */
+  isBehind = () => false,
 ): Reading {
   let shown = JSON.stringify(known);
   // An open question is about what stands there.
   const isAsking = () => KIV.dialogRegion.currentView !== undefined;
-  return async () => {
+  return async (isLatest) => {
     const content = isAsking() ? undefined : await read();
-    if (view.isDestroyed) return true;
+    if (view.isDestroyed || !isLatest()) return true;
     if (content === undefined || isAsking()) return false;
-    if (JSON.stringify(content) === shown) return true;
+    if (JSON.stringify(content) === shown && !isBehind()) return true;
     shown = JSON.stringify(content);
     const used = document.activeElement;
     show(content);

@@ -57,10 +57,10 @@ test("staff read that a time is only offered before they take it away from the p
 });
 
 test.each([
-  ["stands", 0, "notMade", "warning"],
-  ["is cancelled", 4, "made", "success"],
-  ["cannot be asked for", undefined, "unknown", "warning"],
-])("after a lost answer the appointment %s, and staff hear it", async (_, is_pending, outcome, type) => {
+  ["stands", 0, [0], "warning"],
+  ["is cancelled", 4, [4], "success"],
+  ["cannot be asked for", undefined, [], "warning"],
+])("after a lost answer the appointment %s, and staff see and hear it", async (_, is_pending, shown, type) => {
   const alert = vi.fn();
   const KIV = fakeKiv({
     config,
@@ -73,8 +73,9 @@ test.each([
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });
-  const cancelling = cancelForPatient(KIV, paid);
+  const show = vi.fn<(now: ReservationFields) => void>();
+  void cancelForPatient(KIV, paid, "", show);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(await cancelling).toBe(outcome);
+  expect(show.mock.calls.map(([now]) => now.is_pending)).toEqual(shown);
   expect(alert.mock.calls.map(([given]) => given.type)).toEqual([type]);
 });

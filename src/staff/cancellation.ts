@@ -1,7 +1,8 @@
+import { constants } from "../core/constants.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { makeChange } from "../core/page/ledger.ts";
-import type { ChangeState } from "../core/page/open-changes.ts";
+import { announceChange } from "../core/page/outcome.ts";
 import { t } from "../phrases/translator.ts";
 import { visitInLedger } from "../records/about-visit.ts";
 import { type MoneyBack, refundNow } from "../records/refund.ts";
@@ -54,18 +55,27 @@ export function staffRefundText(KIV: Kiv, reservation: ReservationFields): strin
   return refund.isLast ? t("Kiv Admin Refund", details) : t("Kiv Admin Refund Until", details);
 }
 
-/** Cancels on behalf of a patient, and tells what has become of it. */
-export async function cancelForPatient(KIV: Kiv, reservation: ReservationFields, reason?: Id): Promise<ChangeState> {
+/** Cancels on behalf of a patient, and tells what has become of it; `show` gets what is known of the appointment then. */
+export async function cancelForPatient(
+  KIV: Kiv,
+  reservation: ReservationFields,
+  reason: Id,
+  show: (now: ReservationFields) => void,
+): Promise<void> {
   const visit = visitInLedger(KIV, reservation);
-  const { state } = await makeChange(KIV, cancellation, {
+  await makeChange(KIV, cancellation, {
     ...visit,
     // The patient's name alone would stand above another visit, which may have to be moved.
     whom: undefined,
     data: cancelledVisit(reservation),
     send: (outcome) => cancelReservation(KIV, reservation, reason, outcome),
+    onKnown({ state, now = state === "made" ? { is_pending: constants.RES_ADMIN_CANCELLED } : {} }) {
+      show(now);
+      // The clinic may have changed or removed it.
+      if (state === "refused") announceChange(KIV, "appointments");
+    },
     // Over the list, which stays where it is: the next appointment may have to be cancelled, too.
     show: (_result, alert, outcome) =>
       outcome.tell({ ...alert, msg: `${escapeMarkup(visit.about)}: ${alert.msg}`, isOfLeftPage: true }),
   });
-  return state;
 }

@@ -2,9 +2,10 @@ import type { Region, View } from "../../screen/index.ts";
 
 /**
  * Shows what is true now, behind whatever stands there: it takes away nothing that somebody has typed, chosen or opened,
- * shows no mask, and says nothing of a failure. Answers whether it has worked; otherwise it is asked again.
+ * shows no mask, and says nothing of a failure. Answers whether it has worked; otherwise it is asked again. Once it is not
+ * the latest any more, its answer may be older than a change that stands there, and is not shown.
  */
-export type Reading = () => Promise<boolean>;
+export type Reading = (isLatest: () => boolean) => Promise<boolean>;
 
 /** What a page says of itself: how it is read anew, that its parts say it (`useReading`), or that nothing on it ages. */
 export type PageReading = Reading | "by its parts" | "never ages";

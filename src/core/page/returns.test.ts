@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { View } from "../../screen/index.ts";
+import { pause } from "../../utilities/pending.ts";
 import { fakeKiv } from "../testing.ts";
 import type { PageReading, Reading } from "./readings.ts";
 import { watchReturns } from "./returns.ts";
@@ -81,6 +82,27 @@ it("asks until it has worked: at once when there is a network, and never where n
   page.reading = "never ages";
   await pass(600);
   expect(reading).toHaveBeenCalledTimes(1);
+});
+
+it("has the page read once for all that a change touches, also where nobody looks, and no older answer shown", async () => {
+  const { KIV, reading, comeBack } = open("nyy");
+  KIV.trigger("data:changed", "appointments");
+  KIV.trigger("data:changed", "documents");
+  KIV.trigger("data:changed", "family");
+  await pass(1);
+  expect(reading).toHaveBeenCalledTimes(1);
+  // It has failed, and is asked for again.
+  await comeBack(0);
+  await pass(15);
+  reading.mockClear();
+  reading.mockImplementationOnce(() => pause(5000).then(() => false));
+  KIV.trigger("data:changed", "appointments");
+  await pass(0);
+  KIV.trigger("data:changed", "appointments");
+  await pass(0);
+  expect(reading.mock.calls.map(([isLatest]) => isLatest())).toEqual([false, true]);
+  await pass(600);
+  expect(reading).toHaveBeenCalledTimes(2);
 });
 
 it("has a page that shows what was kept read at once, and until that has worked", async () => {

@@ -19,9 +19,13 @@ const WATCHED_EVERY = 30_000;
 /** After a reading that has failed: a device is awake before it has a network, and says only once that it has one. */
 const TRIES = [2000, 5000, 15_000, 30_000, 60_000, 300_000];
 
-/** Has what stands there read anew whenever somebody comes back to it, and again until that has worked or it is gone. */
+/**
+ * Has what stands there read anew whenever something has changed or somebody comes back to it, and again until that has
+ * worked or it is gone.
+ */
 export function watchReturns(KIV: Kiv): void {
   const due = new Set<Reading>();
+  const latest = new WeakMap<Reading, symbol>();
   let tries = 0;
   let nextTry: ReturnType<typeof setTimeout>;
   let readAt = Date.now();
@@ -31,26 +35,32 @@ export function watchReturns(KIV: Kiv): void {
     [...KIV.readings, page().currentView && page().reading].filter((reading) => typeof reading === "function");
   const readDue = () => {
     clearTimeout(nextTry);
-    // Nobody looks, and whoever comes back has it read then.
-    if (document.visibilityState === "hidden") return;
     const wait = TRIES[Math.min(tries, TRIES.length - 1)];
     tries += 1;
     const readings = standing().filter((reading) => due.has(reading));
     due.clear();
     if (readings.length > 0) dropAnswers(KIV, "appointments");
     for (const reading of readings) {
-      const reads = reading().catch(KIV.log);
+      const turn = Symbol();
+      const isLatest = () => latest.get(reading) === turn;
+      latest.set(reading, turn);
+      const reads = reading(isLatest).catch(KIV.log);
       void reads.then((hasWorked) => {
-        if (hasWorked) return;
+        if (hasWorked || !isLatest()) return;
         due.add(reading);
         clearTimeout(nextTry);
-        nextTry = setTimeout(readDue, wait);
+        nextTry = setTimeout(readSeen, wait);
       });
     }
   };
-  const readAll = () => {
+  /** Where nobody looks, whoever comes back has it read then. */
+  const readSeen = () => void (document.visibilityState !== "hidden" && readDue());
+  const addAll = () => {
     for (const reading of standing()) due.add(reading);
-    readDue();
+  };
+  const readAll = () => {
+    addAll();
+    readSeen();
   };
 
   let timers: ReturnType<typeof setTimeout>[] = [];
@@ -71,11 +81,19 @@ export function watchReturns(KIV: Kiv): void {
     const { reading } = page();
     if (typeof reading === "function") due.add(reading);
     tries = 0;
-    readDue();
+    readSeen();
+  });
+  KIV.on("data:changed", (data) => {
+    // The family is known here by then.
+    if (data === "family") return;
+    addAll();
+    tries = 0;
+    // Once for all that changes together, and not on a page that the change leads away from.
+    queueMicrotask(readDue);
   });
   window.addEventListener("online", () => {
     tries = 0;
-    readDue();
+    readSeen();
   });
   setInterval(() => page().isWatched && readAll(), WATCHED_EVERY);
 }

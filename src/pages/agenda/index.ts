@@ -4,8 +4,7 @@ import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { nameBookedPatient } from "../../staff/booked-for.tsx";
 import { gatherMessages } from "../../staff/earlier-messages.ts";
 import { decodeQuery } from "../../utilities/query.ts";
-import { fetchReservationsIfNeeded, listText } from "./day/operations.ts";
-import type { AgendaStore } from "./day/store.ts";
+import { listText } from "./day/operations.ts";
 import { showDayList } from "./day/view.tsx";
 import { agendaGuard } from "./guard.ts";
 import { showSummary } from "./summary/view.tsx";
@@ -16,8 +15,6 @@ export interface AgendaApp extends SubApp {
   list?: string;
   /** The day that was looked at before a patient; none is today. */
   day?: string;
-  /** That of the list, while it stands. */
-  store?: AgendaStore;
 }
 
 declare module "../../core/kiv.ts" {
@@ -35,13 +32,9 @@ export function register(KIV: Kiv): void {
     onStop() {
       app.list = undefined;
       app.day = undefined;
-      app.store = undefined;
     },
   };
   KIV.registerSubApp(app);
-  KIV.on("data:changed", (data) => {
-    if (data === "appointments") app.store?.dispatch(fetchReservationsIfNeeded(KIV, true));
-  });
   // The next patient sees the screen, too.
   KIV.on("route:action", () => gatherMessages(KIV));
   nameBookedPatient(KIV);
@@ -58,12 +51,8 @@ export function register(KIV: Kiv): void {
     KIV.navigate(`agenda/query${query && `/${query}`}`);
     show(query);
   };
-  const showOne = (id: Id) => {
-    app.store = undefined;
-    showSummary(KIV, app, id);
-  };
   const summary = (resid?: Id | null) => {
-    if (resid) KIV.executeAction(app.name, showOne, [resid], guard);
+    if (resid) KIV.executeAction(app.name, (id: Id) => showSummary(KIV, app, id), [resid], guard);
     else openList();
   };
 

@@ -93,15 +93,6 @@ export function register(KIV: Kiv): void {
   const app = createApp();
   KIV.AvailabilitiesApp = app;
   KIV.registerSubApp(app);
-  // An earlier move of the same appointment may be answered only now: "Keep 09:00" must name the time that it has.
-  KIV.on("data:changed", (data) => {
-    const { querystring, rescheduling } = app.store?.getState() ?? {};
-    const { reservationid, userid } = (querystring ?? {}) as MovedCriteria;
-    const isOpen = KIV.getCurrentPage() === app.page && KIV.isLoggedIn() && !rescheduling?.loading;
-    if (data === "appointments" && isOpen && reservationid && !empty(reservationid)) {
-      void recallMoved(KIV, reservationid, userid);
-    }
-  });
 
   const run = <Parameters extends unknown[]>(action: (...parameters: Parameters) => void, ...parameters: Parameters) =>
     KIV.executeAction(app.name, action, parameters);

@@ -31,8 +31,6 @@ export interface DossierState {
 
 export interface DossierApp extends SubApp {
   state: DossierState;
-  /** Draws the page that stands there with what has changed since, and nothing once it has been left. */
-  showAgain?(): unknown;
 }
 
 declare module "../../core/kiv.ts" {

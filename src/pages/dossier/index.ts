@@ -37,9 +37,7 @@ export function register(KIV: Kiv): void {
   const app: DossierApp = { name: "DossierApp", page: "dossier", state: {}, onStart: drop, onStop: drop };
   KIV.registerSubApp(app);
   KIV.on("data:changed", (data) => {
-    if (data !== "documents") return;
-    app.state.record = undefined;
-    app.showAgain?.();
+    if (data === "documents") app.state.record = undefined;
   });
 
   type Param = string | null;

@@ -5,7 +5,6 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { carouselImages, carouselType, carouselView } from "./carousel/carousel.tsx";
 import { firstAccessView, isFirstAccessAccepted, pageAfterFirstAccess } from "./first-access.tsx";
 import { homeView } from "./page/home.tsx";
-import { getReservations } from "./requests.ts";
 import { createHomeStore } from "./store.ts";
 
 declare module "../../core/kiv.ts" {
@@ -18,12 +17,6 @@ const LAST_VERSION = "userLastAccessVersion";
 
 export function register(KIV: Kiv): void {
   const app = KIV.registerSubApp({ name: "HomeApp", page: "home" });
-
-  KIV.on("data:changed", (data) => {
-    const store = KIV.localStorage.memory.get("homePage");
-    const isShown = KIV.getCurrentPage() === app.page && store?.getState().reservations.isKnown;
-    if (store && isShown && data === "appointments") void getReservations(KIV, store.dispatch, true);
-  });
 
   const showHome = () => {
     const { memory } = KIV.localStorage;

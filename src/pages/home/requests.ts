@@ -37,7 +37,11 @@ const nothing = () => undefined;
  */
 export type Fetch = (KIV: Kiv, dispatch: HomeDispatch, isAgain?: boolean) => Promise<boolean>;
 
+let latest = 0;
+
 export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
+  latest += 1;
+  const turn = latest;
   dispatch({ type: "REQUEST_RESERVATIONS", state: true });
   const { RES_APPROVED, RES_USER_CONFIRMED, RES_TO_APPROVE } = KIV.constants;
   const querystring = {
@@ -51,6 +55,8 @@ export const getReservations: Fetch = async (KIV, dispatch, isAgain) => {
   const list = KIV.request("reservation:entities:new");
   const manner = isAgain ? { background: true } : { preventThrowException: true };
   const answer = await list.fetch(KIV, { querystring, ...manner }).catch(nothing);
+  // An older answer may know nothing of a cancellation.
+  if (turn !== latest) return true;
   // Without an answer nobody can say that there are no appointments any more.
   if (answer?.result !== "OK") {
     dispatch({ type: "REQUEST_RESERVATIONS", state: false });

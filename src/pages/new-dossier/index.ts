@@ -9,7 +9,6 @@ import { showDisabled } from "./disabled.tsx";
 import { showDocument, showViewer } from "./document/view.tsx";
 import { showEpisode } from "./episode/view.tsx";
 import { type Door, dossierGuard } from "./guard.ts";
-import { fetchEpisodes } from "./operations.ts";
 import { showRecord } from "./record/view.tsx";
 import { showSharedDocument } from "./shared-document/view.tsx";
 import { closeRecord, createDossierStore, type DossierStore, dropEpisodes, refreshUsers } from "./store.ts";
@@ -62,7 +61,6 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp(app);
   KIV.on("data:changed", (data) => {
     if (data === "family") app.store?.dispatch(refreshUsers(healthRecordUser(KIV)._getDossierUsers()));
-    if (data === "documents" && app.store?.getState().episodes.data) void app.store.dispatch(fetchEpisodes(KIV));
   });
 
   const run = (show: () => void, door: Door, userid?: IdParam) =>

@@ -47,12 +47,13 @@ export const fetchEpisodes =
 
 /** Behind a page that is looked at again. */
 export const rereadRecord =
-  (KIV: Kiv): Operation<Promise<boolean>> =>
+  (KIV: Kiv, isLatest: () => boolean): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     const { currentUserId, episodes } = getState();
     if (currentUserId === null || !episodes.data || episodes.requesting) return false;
     const found = await rereadEpisodes(KIV, currentUserId);
-    if (found && getState().episodes.request === episodes.request) dispatch(episodesReceived(readEpisodes(KIV, found)));
+    const isWanted = isLatest() && getState().episodes.request === episodes.request;
+    if (found && isWanted) dispatch(episodesReceived(readEpisodes(KIV, found)));
     return found !== undefined;
   };
 

@@ -11,7 +11,6 @@ import { showClassicConsole } from "./classic/view.tsx";
 import { showConsole } from "./console/view.tsx";
 import { patientsGuard } from "./guard.ts";
 import { createPatientsApp } from "./module.ts";
-import { refreshAppointments } from "./operations.ts";
 import { showPrintPage } from "./print/controller.ts";
 
 export type { PatientsApp } from "./module.ts";
@@ -33,9 +32,6 @@ const queryFor = (userid?: Param) => (empty(userid) ? "&" : `&userid=${pathSegme
 export function register(KIV: Kiv): void {
   const app = createPatientsApp(KIV);
   KIV.registerSubApp(app);
-  KIV.on("data:changed", (data) => {
-    if (data === "appointments") app.store?.dispatch(refreshAppointments(KIV, app));
-  });
   KIV.on("route:action", () => gatherMessages(KIV));
   nameBookedPatient(KIV);
 

@@ -1,17 +1,16 @@
 import { expect, test, vi } from "vitest";
-import type { ChangeState } from "../../core/page/open-changes.ts";
 import { registerReservationRecords } from "../../records/reservation.ts";
+import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { shellKiv } from "../../shell/testing.ts";
 import { createPatientsApp } from "./module.ts";
-import { cancelPatientAppointment, loadAppointments } from "./operations.ts";
+import { cancelPatientAppointment, loadAppointments, showAppointments } from "./operations.ts";
 import { createPatientConsoleStore } from "./store.ts";
 
-const cancelling = vi.hoisted(() => ({ end: (_: ChangeState) => {} }));
+const cancelling = vi.hoisted(() => ({ end: (_: ReservationFields) => {} }));
 vi.mock("../../staff/cancellation.ts", () => ({
-  cancelForPatient: () =>
-    new Promise((resolve) => {
-      cancelling.end = resolve;
-    }),
+  async cancelForPatient(_: unknown, __: unknown, ___: unknown, show: typeof cancelling.end) {
+    cancelling.end = show;
+  },
 }));
 const lists: { userid: unknown; arrive(): void }[] = [];
 vi.mock("./requests.ts", () => ({
@@ -21,7 +20,7 @@ vi.mock("./requests.ts", () => ({
     }),
 }));
 
-test("a cancellation that ends late leaves the next patient's list alone", async () => {
+test("a cancelled appointment is so at once, and the next patient's list is left alone", async () => {
   const no = () => false;
   const { KIV } = shellKiv({
     settings: { timeZone: "UTC", dateFormat: "eu" },
@@ -41,15 +40,22 @@ test("a cancellation that ends late leaves the next patient's list alone", async
     return app.store;
   };
   const first = openFor("1");
-  const ended = first.dispatch(cancelPatientAppointment(KIV, app, { resid: "7" }, ""));
+  const listed = () => app.store?.getState().reservations.rawData.map(({ is_pending }) => is_pending);
+  first.dispatch(
+    showAppointments(KIV, [
+      { resid: "7", is_pending: 0 },
+      { resid: "8", is_pending: 0 },
+    ]),
+  );
+  void cancelPatientAppointment(KIV, app, { resid: "7" }, "");
+  cancelling.end({ is_pending: 4 });
+  expect(listed()).toEqual([4, 0]);
+
   const next = openFor("2");
   const loading = next.dispatch(loadAppointments(KIV, app, { userid: "2" }));
-  cancelling.end("made");
-  await ended;
+  cancelling.end({ is_pending: 4 });
+  expect(next.getState().reservations).toMatchObject({ status: "pending", data: {} });
   lists[0]?.arrive();
   await loading;
-  expect([lists.map(({ userid }) => userid), next.getState().reservations.data]).toEqual([
-    ["2"],
-    { future: [], past: [] },
-  ]);
+  expect(next.getState().reservations.data).toEqual({ future: [], past: [] });
 });

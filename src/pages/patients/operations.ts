@@ -40,7 +40,7 @@ export const showAppointments =
 
 /** Fetches the appointments. Of several requests only the latest one counts, whichever console has sent it. */
 export const loadAppointments =
-  (KIV: Kiv, app: PatientsApp, query: ReservationQuery, isQuiet = false): Operation =>
+  (KIV: Kiv, app: PatientsApp, query: ReservationQuery): Operation =>
   async (dispatch, getState) => {
     const request = Symbol("appointments");
     Object.assign(app, { listRequest: request, listQuery: query });
@@ -54,7 +54,7 @@ export const loadAppointments =
     if (found?.answer.result !== "OK") {
       const isLost = found?.answer.exception === NO_ANSWER;
       const reason = isLost ? t("Page Failed Text") : found?.answer.msg;
-      dispatch(reservationsFailed({ reason, isOutdated: isQuiet }));
+      dispatch(reservationsFailed(reason));
       // Where no list stands, the page itself says what is the matter.
       if (found && getState().reservations.data.future) {
         KIV.execute("KIV:alert", { type: "danger", msg: isLost ? t("Kiv Console List Failed") : found.answer.msg });
@@ -74,16 +74,9 @@ export const reloadAppointments =
     if (app.listQuery) await dispatch(loadAppointments(KIV, app, { ...app.listQuery, ...changes }));
   };
 
-/** The same behind the page, after something else than the page has changed an appointment. */
-export const refreshAppointments =
-  (KIV: Kiv, app: PatientsApp): Operation =>
-  async (dispatch) => {
-    if (app.listQuery && KIV.isLoggedIn()) await dispatch(loadAppointments(KIV, app, app.listQuery, true));
-  };
-
 /** The patient may have changed a number, or somebody else an appointment. A failure leaves what stands there. */
-export async function rereadPatient(KIV: Kiv, app: PatientsApp): Promise<boolean> {
-  const answers = await Promise.all([rereadCard(KIV, app), rereadAppointments(KIV, app)]);
+export async function rereadPatient(KIV: Kiv, app: PatientsApp, isLatest: () => boolean): Promise<boolean> {
+  const answers = await Promise.all([rereadCard(KIV, app), rereadAppointments(KIV, app, isLatest)]);
   return !answers.includes(false);
 }
 
@@ -97,13 +90,13 @@ async function rereadCard(KIV: Kiv, { store }: PatientsApp): Promise<boolean> {
   return card !== undefined;
 }
 
-async function rereadAppointments(KIV: Kiv, app: PatientsApp): Promise<boolean> {
+async function rereadAppointments(KIV: Kiv, app: PatientsApp, isLatest: () => boolean): Promise<boolean> {
   const { listQuery, listRequest, store } = app;
   // Nobody's are shown yet.
   if (!store || !listQuery || !KIV.isLoggedIn()) return true;
   if (store.getState().reservations.status === ApiStatus.pending) return false;
   const found = await fetchAppointments(KIV, app, listQuery, { background: true }).catch(() => undefined);
-  if (app.listRequest !== listRequest || app.store !== store) return true;
+  if (app.listRequest !== listRequest || app.store !== store || !isLatest()) return true;
   if (found?.answer.result !== "OK") return false;
   app.reservations = found.list;
   store.dispatch(showAppointments(KIV, found.reservations));
@@ -151,15 +144,19 @@ export const changeCancelledToo =
     if (data.future) dispatch(showAppointments(KIV, rawData));
   };
 
-/** Cancels on the patient's behalf. The lists hear of what has changed by themselves. */
-export const cancelPatientAppointment =
-  (KIV: Kiv, app: PatientsApp, reservation: ReservationFields, reason: Id): Operation =>
-  async (dispatch, getState) => {
-    const { userid } = getState().global;
-    dispatch(reservationsRequested());
-    const state = await cancelForPatient(KIV, reservation, reason);
-    // Whoever has gone on to the next patient keeps that list, and a page opened anew has a store of its own.
-    const { store } = app;
-    if (state === "refused" && KIV.isLoggedIn() && store?.getState().global.userid === userid)
-      await store.dispatch(reloadAppointments(KIV, app));
-  };
+/** Cancels on the patient's behalf. Where the list stands, it shows what has become of it before it is read anew. */
+export const cancelPatientAppointment = (
+  KIV: Kiv,
+  app: PatientsApp,
+  reservation: ReservationFields,
+  reason: Id,
+): Promise<void> =>
+  cancelForPatient(KIV, reservation, reason, (now) => {
+    const { resid } = reservation;
+    app.reservations.find((one) => one.get("resid") === resid)?.set(now);
+    const listed = app.store?.getState().reservations.rawData ?? [];
+    // Whoever has gone on to the next patient keeps that list.
+    if (!listed.some((one) => one.resid === resid)) return;
+    const known = listed.map((one) => (one.resid === resid ? { ...one, ...now } : one));
+    app.store?.dispatch(showAppointments(KIV, known));
+  });

@@ -83,11 +83,11 @@ const reservationsSlice = createSlice({
       ...payload,
       status: ApiStatus.fulfilled,
     }),
-    reservationsFailed(state, { payload }: PayloadAction<{ reason?: string; isOutdated: boolean }>) {
-      // What is known to have changed must not stand there as it was.
-      const kept = payload.isOutdated ? noReservations : state;
-      return { ...kept, failure: payload.reason, status: ApiStatus.rejected };
-    },
+    reservationsFailed: (state, { payload }: PayloadAction<string | undefined>) => ({
+      ...state,
+      failure: payload,
+      status: ApiStatus.rejected,
+    }),
   },
   extraReducers: (builder) =>
     // Nothing of the patient before may stand under another name.

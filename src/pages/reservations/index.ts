@@ -7,7 +7,6 @@ import { decodeQuery } from "../../utilities/query.ts";
 import { showAppointment } from "./detail/view.tsx";
 import { reservationsGuard } from "./guard.ts";
 import { showList } from "./list/view.tsx";
-import { refreshReservations } from "./operations.ts";
 import type { ReservationsStore } from "./store.ts";
 
 export interface ReservationsApp extends SubApp {
@@ -44,9 +43,6 @@ export function register(KIV: Kiv): void {
     onStop: dropStore,
   };
   KIV.registerSubApp(app);
-  KIV.on("data:changed", (data) => {
-    if (data === "appointments") app.store?.dispatch(refreshReservations(KIV));
-  });
 
   const run = (show: (userid: Id | undefined) => void, userid?: Param, force?: Param) => {
     if (force === "true") dropStore();

@@ -8,7 +8,6 @@ import {
   cancelAppointment,
   fetchReservationList,
   loadReservationsIfNeeded,
-  refreshReservations,
   selectReservationById,
   waitForReservationsSync,
 } from "./operations.ts";
@@ -158,7 +157,7 @@ it.each([
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", ...fields } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   reading = Promise.resolve(answer);
-  dispatch(refreshReservations(KIV));
+  dispatch(fetchReservationList(KIV, undefined, true));
   requests[0]?.answer(listOf({ resid: "6" }));
   await settled();
   expect(getState().reservations.data).toHaveLength(1);
@@ -191,7 +190,7 @@ it("cancels, makes room for a new booking of the prescription and shows the new 
   const reservation = { resid: "5", activityid: "3" };
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
-  KIV.on("data:changed", () => void dispatch(refreshReservations(KIV)));
+  KIV.on("data:changed", () => void dispatch(fetchReservationList(KIV, undefined, true)));
 
   cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
   dispatch(cancelAppointment(KIV, reservation, "ill"));

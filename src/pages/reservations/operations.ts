@@ -3,7 +3,7 @@ import type { Id, ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { type ChangeKind, type ChangePage, makeChange } from "../../core/page/ledger.ts";
-import type { Outcome } from "../../core/page/outcome.ts";
+import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit, visitInLedger } from "../../records/about-visit.ts";
@@ -148,14 +148,10 @@ export const fetchReservationList =
     return !open || !isOnPage(KIV, getState()) || dispatch(selectReservationById(KIV, open));
   };
 
-/** Behind the page, after something else than the page has changed an appointment. */
-export const refreshReservations = (KIV: Kiv): Operation<Promise<boolean>> =>
-  fetchReservationList(KIV, undefined, true);
-
 /** Nobody should set out for a visit that was cancelled or moved while the phone was in a pocket. */
 export async function rereadReservations(KIV: Kiv, { store }: ReservationsApp): Promise<boolean> {
   if (!store || store.getState().reservations.requesting) return false;
-  return store.dispatch(refreshReservations(KIV));
+  return store.dispatch(fetchReservationList(KIV, undefined, true));
 }
 
 /** Fetches the list once for each person, or again with `force`. */
@@ -199,8 +195,9 @@ const change =
       ...(show && { show }),
       onKnown({ state, now = state === "made" ? made : {} }) {
         dispatch(amendReservation({ resid: reservation.resid ?? "", fields: now }));
+        dispatch(setRequesting(false));
         // The clinic may have changed or removed it.
-        if (state === "refused") void dispatch(refreshReservations(KIV));
+        if (state === "refused") announceChange(KIV, "appointments");
       },
     });
     dispatch(setRequesting(false));

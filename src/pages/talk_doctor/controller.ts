@@ -43,10 +43,6 @@ function drawContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[]): 
   const read = async () => foundIn(await loadDoctorContacts(KIV, unasked));
   const show = (fresh: DoctorContact[]) => drawContacts(KIV, app, fresh);
   KIV.mainRegion.show(view, keepFresh(KIV, view, contacts, read, show), true);
-  app.showAgain = async () => {
-    const fresh = await read();
-    if (fresh && !view.isDestroyed) show(fresh);
-  };
 }
 
 const idsOf = (contacts: readonly DoctorContact[]): string[] =>
@@ -110,13 +106,13 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
   });
   KIV.mainRegion.show(view, "never ages");
   // The form was opened again while its question was on the way: what has been sent stands there no longer.
-  app.showAgain = async () => {
+  view.listenTo(KIV, "data:changed", async (data) => {
     const isSent = () => !isSending && !view.isDestroyed && !app.question.read();
-    const read = isSent() ? await loadDoctorContacts(KIV, unasked) : undefined;
+    const read = data === "messages" && isSent() ? await loadDoctorContacts(KIV, unasked) : undefined;
     if (!read || !("value" in read) || !isSent()) return;
     app.resources = read.value;
     startTalk(KIV, app, doctor);
-  };
+  });
 }
 
 type Conversations = DoctorContact | { issues: TalkIssue[] };
@@ -175,8 +171,4 @@ function drawIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Conver
   };
   const show = (fresh: Conversations) => drawIssues(KIV, app, resourceid, fresh);
   KIV.mainRegion.show(view, keepFresh(KIV, view, record, read, show), true);
-  app.showAgain = async () => {
-    const fresh = await read();
-    if (fresh && isHere()) show(fresh);
-  };
 }

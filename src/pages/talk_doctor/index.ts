@@ -22,8 +22,6 @@ export interface TalkDoctorApp extends SubApp {
   /** The doctors as they were read last. */
   resources: DoctorContact[] | null;
   question: UnsentWords<UnsentQuestion>;
-  /** Draws the page that stands there with what has changed since, and nothing once it has been left. */
-  showAgain?(): unknown;
 }
 
 declare module "../../core/kiv.ts" {
@@ -45,14 +43,11 @@ export function register(KIV: Kiv): void {
     question: unsentWords(KIV, "first-message", { kind: "message", route: `${page}/start` }),
     onStop() {
       app.resources = null;
-      app.showAgain = undefined;
     },
   };
   KIV.registerSubApp(app);
   KIV.on("data:changed", (data) => {
-    if (data !== "messages") return;
-    app.resources = null;
-    app.showAgain?.();
+    if (data === "messages") app.resources = null;
   });
 
   const isOpen = menuGuard(KIV, page, "talkToDoctor");
@@ -76,7 +71,7 @@ export function register(KIV: Kiv): void {
     run(() => {
       // What is written there changes the list, which is read again on the way back.
       app.resources = null;
-      return showIssue(KIV, app, id ?? "");
+      return showIssue(KIV, id ?? "");
     });
 
   KIV.addInitializer(() =>

@@ -124,7 +124,7 @@ it("names the patient to the doctor who writes the answer, and says who wrote wh
     ok({ id: "5", status: 1, resource_name: "Dr. Marchetti", notes }),
     ok({ results: [4, 5].map((id) => ({ id, user_name: `Patient ${id}` })) }),
   ];
-  await showIssue(KIV, app(), "5");
+  await showIssue(KIV, "5");
   const page = shown?.render().el;
   expect(page?.querySelector("h1")?.textContent).toBe("Patient 5");
   const messages = [...(page?.querySelectorAll(".qv-chat__message") ?? [])];

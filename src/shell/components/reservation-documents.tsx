@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { Provider, useDispatch, useSelector, useStore } from "react-redux";
+import { Provider, useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
 import { openChanges } from "../../core/page/open-changes.ts";
+import type { Reading } from "../../core/page/readings.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { fetchDocuments, namesApart } from "../../kit/clinic/document-changes.ts";
@@ -32,7 +33,6 @@ interface DocumentsState {
 }
 
 const useDocuments = useSelector.withTypes<DocumentsState>();
-const useDocumentsStore = useStore.withTypes<PageStore<DocumentsState>>();
 const useDocumentsDispatch = useDispatch.withTypes<PageStore<DocumentsState>["dispatch"]>();
 
 interface ReservationDocumentsWidgetProps {
@@ -66,7 +66,6 @@ function Documents(props: ReservationDocumentsWidgetProps) {
   const { id, title, description, reservation, mode, documentTypes, showUploadButton, showDocuments, whom } = props;
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
-  const store = useDocumentsStore();
   const { data, apiStatus } = useDocuments((state) => state.uploadDocument.documents);
   const names = namesApart(data);
   const [added, setAdded] = useState(0);
@@ -76,15 +75,12 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     if (showDocuments) dispatch(loadDocuments(KIV, { background: true }));
   }, [KIV, dispatch, mode, reservation.resid, showDocuments, whom]);
 
-  /** What others have sent since. A failure leaves what stands there, and so does what was changed meanwhile. */
-  const refresh = async (): Promise<boolean> => {
+  /** What others have sent since. A failure leaves what stands there. */
+  const refresh: Reading = async (isLatest) => {
     if (!showDocuments) return true;
-    const known = () => store.getState().uploadDocument.documents;
-    const before = known();
     const documents = await fetchDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
-    if (!documents || known() !== before) return false;
-    dispatch(loadDocuments.fulfilled({ documents }, "", {}));
-    return true;
+    if (documents && isLatest()) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
+    return documents !== undefined;
   };
   useReading(refresh);
   const refreshSilently = useEffectEvent(refresh);
@@ -93,7 +89,7 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     const refresher = {
       loadDocuments({ silent, id: asked }: { silent: boolean; id: string }) {
         if (asked !== id || !showDocuments) return;
-        if (silent) void refreshSilently();
+        if (silent) void refreshSilently(() => true);
         else dispatch(loadDocuments(KIV, {}));
       },
     };
@@ -109,7 +105,6 @@ function Documents(props: ReservationDocumentsWidgetProps) {
     if (!hasFailed.current || !matter.startsWith(`document:${reservation.resid}:`) || openChanges.has(matter)) return;
     hasFailed.current = false;
     setAdded((count) => count + 1);
-    void dispatch(loadDocuments(KIV, { silent: true, background: true }));
   });
 
   const upload = async (file: File) => {

@@ -1,5 +1,4 @@
 import type { Kiv } from "../../core/kiv.ts";
-import type { Reading } from "../../core/page/readings.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { describePage, noPage } from "./active-page.ts";
 import { createHeaderStore, type HeaderStore } from "./state.ts";
@@ -9,7 +8,7 @@ export interface HeaderActions {
   setRightPage(): void;
   updateShowback(show: boolean, text?: string): void;
   /** Marks the way to the messages when there are new ones. */
-  readUnread: Reading;
+  readUnread(): Promise<boolean>;
   setUnreadNotifications(count: number): void;
   setHideHeader(hide: boolean): void;
   setHideBottomBar(hide: boolean): void;

@@ -190,7 +190,7 @@ test("unread messages put a dot on the menu that leads to the profile", async ()
   expect(stored.get("unreadNotifications")).toBe(2);
   KIV.trigger("clearUnreadNotifications");
   expect(dot()).toBe(false);
-  await Promise.all([...KIV.readings].map((reading) => reading()));
+  await Promise.all([...KIV.readings].map((reading) => reading(() => true)));
   expect(dot()).toBe(true);
 
   loggedUser.set({ sessionid: "next" });

@@ -48,12 +48,11 @@ export const byStart = (reservations: ReservationFields[]): ReservationFields[] 
     .sort((a, b) => a.day - b.day || a.minutes - b.minutes)
     .map(({ reservation }) => reservation);
 
-/** A quiet request leaves what stands on the page until the answer is there. */
 export const fetchReservationsIfNeeded =
-  (KIV: Kiv, isQuiet = false): Operation =>
+  (KIV: Kiv): Operation =>
   async (dispatch, getState) => {
     const fetchParams = agendaRequest(KIV, getState().reservations.querystring);
-    dispatch(agendaAction({ type: "FETCH_RESERVATIONS", fetchParams, isQuiet }));
+    dispatch(agendaAction({ type: "FETCH_RESERVATIONS", fetchParams }));
     const found = await fetchReservations(KIV, fetchParams).catch(() => undefined);
     if (getState().reservations.fetchParams !== fetchParams) return;
     const hasFailed = found?.answer.result !== "OK";
@@ -66,7 +65,7 @@ export const fetchReservationsIfNeeded =
 
 /** The front desk books, cancels and moves while the page stays open all day. Today's list is the new day's after midnight. */
 export const refreshReservations =
-  (KIV: Kiv): Operation<Promise<boolean>> =>
+  (KIV: Kiv, isLatest: () => boolean): Operation<Promise<boolean>> =>
   async (dispatch, getState) => {
     const { querystring, isFetching, fetchParams, today: before } = getState().reservations;
     if (isFetching || !KIV.isLoggedIn()) return false;
@@ -75,6 +74,7 @@ export const refreshReservations =
     const wanted = isOver ? { start_date: today } : querystring;
     const route = KIV.getCurrentRoute();
     const found = await fetchReservations(KIV, agendaRequest(KIV, wanted), { background: true }).catch(() => {});
+    if (!isLatest()) return true;
     // Another day may have been chosen meanwhile.
     if (found?.answer.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return false;
     if (isOver) {

@@ -33,7 +33,7 @@ export interface AgendaState {
 
 type AgendaAction =
   | { type: "UPDATE_QUERYSTRING"; querystring: AgendaQuery }
-  | { type: "FETCH_RESERVATIONS"; fetchParams: AgendaReservations["fetchParams"]; isQuiet: boolean }
+  | { type: "FETCH_RESERVATIONS"; fetchParams: AgendaReservations["fetchParams"] }
   | ({ type: "RECEIVE_RESERVATIONS"; reservations: ReservationFields[] } & Pick<
       AgendaReservations,
       "today" | "hasFailed" | "failure"
@@ -58,7 +58,7 @@ function reservations(state = noReservations, action: UnknownAction): AgendaRese
       // The rows of another day or patient must not stand under the new heading.
       return { ...noReservations, querystring: known.querystring };
     case "FETCH_RESERVATIONS":
-      return { ...state, isFetching: state.isFetching || !known.isQuiet, fetchParams: known.fetchParams };
+      return { ...state, isFetching: true, fetchParams: known.fetchParams };
     case "RECEIVE_RESERVATIONS":
       return {
         ...state,

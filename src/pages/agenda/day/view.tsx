@@ -1,4 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Reading } from "../../../core/page/readings.ts";
 import { kitView } from "../../../kit/index.ts";
 import { forgetVisit } from "../../../staff/visit-under-way.ts";
 import type { AgendaApp } from "../index.ts";
@@ -10,8 +11,7 @@ import { createAgendaStore } from "./store.ts";
 export function showDayList(KIV: Kiv, app: AgendaApp, query: string): void {
   forgetVisit(KIV);
   const store = createAgendaStore(KIV, query);
-  app.store = store;
-  const reading = () => store.dispatch(refreshReservations(KIV));
+  const reading: Reading = (isLatest) => store.dispatch(refreshReservations(KIV, isLatest));
   KIV.mainRegion.show(kitView(KIV, <AgendaPage app={app} />, store), reading, true);
   KIV.trigger("showBack", false);
 }

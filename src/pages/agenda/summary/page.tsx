@@ -2,7 +2,6 @@ import { useEffect } from "react";
 import { formatAppointmentTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
-import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
@@ -32,7 +31,6 @@ export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
     fetchReservationIfNeeded();
     return leave;
   }, [fetchReservationIfNeeded, leave]);
-  useAppEvent("data:changed", (data) => void (data === "appointments" && fetchReservationIfNeeded(true)));
 
   const isOff = isReservationCancelled(reservation) || isReservationNoShow(reservation);
   const canSeeDocuments = !isOff && KIV.config.canResourceSeeDocument(KIV);

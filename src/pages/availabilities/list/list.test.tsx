@@ -162,7 +162,7 @@ describe("on a phone", () => {
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
     fireEvent.click(row.getByRole("button", { name: "More times" }));
     vi.setSystemTime(Date.now() + 600_000);
-    act(() => void Promise.all([...KIV.readings].map((reading) => reading())));
+    act(() => void Promise.all([...KIV.readings].map((reading) => reading(() => true))));
     const refresh = await vi.waitFor(next, { timeout: 5000 });
     await act(() => refresh.answer(found(free().slice(0, -2).concat(free().slice(-1)))));
     row.getByText("Wednesday 4 March");

@@ -57,7 +57,7 @@ export function showDocument(
       view,
       keepFresh(KIV, view, episodes, () => rereadRecord(KIV, app, userid), show),
     );
-    app.showAgain = () => view.showShares();
+    view.listenTo(KIV, "data:changed", (data) => void (data === "documents" && view.showShares()));
   };
   withEpisodes(KIV, app, userid, show);
 }

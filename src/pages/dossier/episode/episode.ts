@@ -166,10 +166,6 @@ export function showEpisode(
     });
     const reread = () => rereadRecord(KIV, app, userid);
     KIV.mainRegion.show(view, keepFresh(KIV, view, episodes, reread, showAgain ?? show));
-    app.showAgain = async () => {
-      const fresh = await refreshRecord(KIV, app, userid);
-      if (fresh && !view.isDestroyed) (showAgain ?? show)(fresh);
-    };
   };
   withEpisodes(KIV, app, userid, show);
 }

@@ -259,8 +259,8 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     });
     KIV.mainRegion.show(view, "never ages");
     // The form was opened again while its document was on the way: what has been sent stands there no longer.
-    app.showAgain = () => {
-      if (!view.isDestroyed && !unsent.read()) showSendByEmail(KIV, app, userid, downloadid);
-    };
+    view.listenTo(KIV, "data:changed", (data) => {
+      if (data === "documents" && !unsent.read()) showSendByEmail(KIV, app, userid, downloadid);
+    });
   });
 }

@@ -17,7 +17,7 @@ export function showDocument(
 ) {
   const page = <DocumentPage documentId={id ?? ""} tagId={tag ?? ""} />;
   const store = app.storeOf(userid ?? "");
-  KIV.mainRegion.show(kitView(KIV, page, store), () => store.dispatch(rereadRecord(KIV)));
+  KIV.mainRegion.show(kitView(KIV, page, store), (isLatest) => store.dispatch(rereadRecord(KIV, isLatest)));
 }
 
 export function showViewer(KIV: Kiv, app: NewDossierApp, userid: IdParam, tag: string | null | undefined, id: IdParam) {

@@ -14,5 +14,5 @@ export function showEpisode(
 ): void {
   const page = <EpisodePage episodeId={episodeid ?? ""} tagId={tag ?? ""} />;
   const store = app.storeOf(userid ?? "");
-  KIV.mainRegion.show(kitView(KIV, page, store), () => store.dispatch(rereadRecord(KIV)));
+  KIV.mainRegion.show(kitView(KIV, page, store), (isLatest) => store.dispatch(rereadRecord(KIV, isLatest)));
 }

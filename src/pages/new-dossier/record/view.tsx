@@ -16,5 +16,5 @@ export function showRecord(KIV: Kiv, app: NewDossierApp, userid: Id | null | und
   updateDossierLastAccessRequest(KIV, id).catch(() => {});
   const store = app.storeOf(id);
   const page = <DossierIndex show={show} tagId={tag ?? ""} />;
-  KIV.mainRegion.show(kitView(KIV, page, store), () => store.dispatch(rereadRecord(KIV)));
+  KIV.mainRegion.show(kitView(KIV, page, store), (isLatest) => store.dispatch(rereadRecord(KIV, isLatest)));
 }

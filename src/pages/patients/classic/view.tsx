@@ -29,10 +29,12 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
       <ClassicConsolePage query={query} />
     </PatientsProvider>
   );
-  KIV.mainRegion.show(kitView(KIV, page, store), () => rereadPatient(KIV, app), true);
+  KIV.mainRegion.show(kitView(KIV, page, store), (isLatest) => rereadPatient(KIV, app, isLatest), true);
   KIV.trigger("showBack", false);
-  if (isListKnown(app) && !app.selectedReservationId) store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
-  else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
+  if (isListKnown(app) && !app.selectedReservationId) {
+    store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
+    KIV.trigger("page:kept");
+  } else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
     store.dispatch(loadAppointments(KIV, app, asked));
   } else {
     app.reservations.reset();

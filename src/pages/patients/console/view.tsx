@@ -15,6 +15,6 @@ export function showConsole(KIV: Kiv, app: PatientsApp, userid: Id | null): void
       <PatientConsolePage />
     </PatientsProvider>
   );
-  KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadPatient(KIV, app), true);
+  KIV.mainRegion.show(kitView(KIV, page, app.store), (isLatest) => rereadPatient(KIV, app, isLatest), true);
   KIV.trigger("showBack", false);
 }

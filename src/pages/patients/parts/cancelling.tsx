@@ -70,7 +70,7 @@ export function useCancelling({ checksNotice = false } = {}) {
       onClose={close}
       onConfirm={(reservation, reason) => {
         close();
-        dispatch(cancelPatientAppointment(KIV, app, reservation, reason));
+        void cancelPatientAppointment(KIV, app, reservation, reason);
       }}
     />
   );

@@ -73,7 +73,7 @@ export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, use
     awaited.delete(app.searchObject);
     app.selectedReservationId = null;
     const view = new PrintView(KIV, app, reservation, () => goBackToList(KIV) || showConsole());
-    KIV.mainRegion.show(view, view.refresh, true);
+    KIV.mainRegion.show(view, (isLatest) => view.refresh(isLatest), true);
     tellUnpaid(KIV, reservation.attributes);
   } else if (empty(filter.get("userid")) && KIV.isAdminLoggedIn() && !KIV.isViewerLoggedIn()) {
     findPatient(KIV, id).then((patient) => {

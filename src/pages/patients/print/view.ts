@@ -132,7 +132,6 @@ export class PrintView extends View {
     KIV.trigger("showBack", true, this.goBack, this);
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
     this.listenTo(KIV, "reservations:checkin:done", this.markCheckedIn);
-    this.listenTo(KIV, "data:changed", (data) => void (data === "appointments" && this.refresh()));
     this.complete();
     this.refresh();
   }
@@ -166,14 +165,14 @@ export class PrintView extends View {
   }
 
   /** Answers whether it shows the appointment as it is now. */
-  readonly refresh = async (): Promise<boolean> => {
+  async refresh(isLatest = () => true): Promise<boolean> {
     const { KIV, reservation } = this;
     if (!KIV.isLoggedIn()) return true;
     const answer = await readReservation(KIV, reservation.get("resid") ?? "");
     if (answer?.result !== "OK" || !answer.return) return false;
-    if (this.isShown) this.takeOver(answer.return);
+    if (this.isShown && isLatest()) this.takeOver(answer.return);
     return true;
-  };
+  }
 
   /** A field that the platform leaves out is off now. */
   private takeOver(now: ReservationFields): void {

@@ -3,12 +3,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../phrases/translator.ts";
 import { keepFresh } from "../../../shell/keep-fresh.ts";
 import { waitForPage } from "../../../shell/waiting.ts";
-import type { TalkDoctorApp } from "../index.ts";
 import { type Conversation, fetchConversation, fetchIssues, unasked } from "../requests.ts";
 import { unsentMessage } from "../unsent-message.ts";
 import { Issue } from "./issue-view.ts";
 
-function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, writingAt?: [number, number]): void {
+function showConversation(KIV: Kiv, issue: Conversation, writingAt?: [number, number]): void {
   const writer = KIV.getLoggedUserId();
   const words = unsentMessage(KIV, issue.id);
   const unsent = {
@@ -31,18 +30,11 @@ function showConversation(KIV: Kiv, app: TalkDoctorApp, issue: Conversation, wri
   const show = (fresh: Conversation) => {
     if (view.receive(fresh)) return;
     const goBackThere = view.keepPlace();
-    showConversation(KIV, app, fresh, view.writingAt());
+    showConversation(KIV, fresh, view.writingAt());
     goBackThere();
   };
-  KIV.mainRegion.show(view, keepFresh(KIV, view, issue, read, show), true);
+  KIV.mainRegion.show(view, keepFresh(KIV, view, issue, read, show, view.lacksWords), true);
   if (writingAt) view.takeFocus(writingAt);
-  const readAgain = async () => {
-    const fresh = await read();
-    if (fresh && !view.isDestroyed) show(fresh);
-  };
-  view.on("sent", readAgain);
-  // A message that was on its way when the page was left has arrived, or its words have come back.
-  app.showAgain = readAgain;
 }
 
 /** What it is about, and for a doctor whom the answer goes to; only the list of conversations says it. */
@@ -53,7 +45,7 @@ async function topicOf(KIV: Kiv, issueid: Id): Promise<Pick<Conversation, "subje
 }
 
 /** A conversation that cannot be read leads back to the list, which says why. */
-export async function showIssue(KIV: Kiv, app: TalkDoctorApp, issueid: Id): Promise<void> {
+export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
   const isWaiting = waitForPage(KIV);
   if (!issueid) {
     KIV.trigger("talk_doctor:show");
@@ -63,6 +55,6 @@ export async function showIssue(KIV: Kiv, app: TalkDoctorApp, issueid: Id): Prom
   KIV.execute("KIV:clearAlert");
   const [answer, topic] = await Promise.all([fetchConversation(KIV, issueid), topicOf(KIV, issueid)]);
   if (!isWaiting() || !answer) return;
-  if (answer.result === "OK" && answer.return) showConversation(KIV, app, { ...answer.return, ...topic });
+  if (answer.result === "OK" && answer.return) showConversation(KIV, { ...answer.return, ...topic });
   else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: answer.msg && t(answer.msg) } });
 }

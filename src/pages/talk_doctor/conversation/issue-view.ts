@@ -53,11 +53,11 @@ export class Issue extends View {
         field.value = "";
         this.follow();
         field.focus();
-        void this.messages.send(text).then(this.tellSent);
+        void this.messages.send(text);
       },
       "click .js-resend-msg-from-error": (_: Event, target: HTMLElement) => {
         this.KIV.execute("KIV:clearAlert");
-        void this.messages.sendAgain(target.getAttribute("msg-fake-id")).then(this.tellSent);
+        void this.messages.sendAgain(target.getAttribute("msg-fake-id"));
       },
       "click .js-back-desktop-chat": this.goBack,
     };
@@ -79,9 +79,6 @@ export class Issue extends View {
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
   }
 
-  /** The other one may have written meanwhile. */
-  private readonly tellSent = () => void this.trigger("sent");
-
   /** Says how many messages stand there, as long as it is known of each whether it has arrived. */
   settled(): number | undefined {
     const { notes } = this.messages;
@@ -91,6 +88,9 @@ export class Issue extends View {
     return isSettled ? notes.length : undefined;
   }
 
+  /** Those of a message that was on its way when the page was left have come back. */
+  readonly lacksWords = (): boolean => this.unsent.read() !== this.allUnsent();
+
   /**
    * Adds what has been written since, beside what is being typed. False where that has changed as well: the conversation
    * was closed, or a message that the page before had sent has arrived, or its words have come back.
@@ -99,7 +99,7 @@ export class Issue extends View {
     const news = this.messages.newIn(fresh.notes);
     const unsent = this.unsent.read();
     const hasArrived = news.some(({ text }) => text.trim() === unsent.trim());
-    if (hasArrived || unsent !== this.allUnsent() || isOpen(fresh) !== isOpen(this.issue)) return false;
+    if (hasArrived || this.lacksWords() || isOpen(fresh) !== isOpen(this.issue)) return false;
     const isFollowing = this.isAtEnd();
     this.messages.receive(fresh.notes);
     this.draw(isFollowing);

@@ -4,6 +4,7 @@ import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
 import type { ChangeState } from "../../../core/page/open-changes.ts";
+import { announceChange } from "../../../core/page/outcome.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
 import { isSameNote, markOf, newMessage } from "../changes.ts";
 import { type Conversation, sendNote, type TalkNote } from "../requests.ts";
@@ -64,8 +65,10 @@ export function conversationMessages(KIV: Kiv, issue: Conversation, changed: () 
       send: async (outcome, found) => (found ? { result: "OK" } : sendNote(KIV, note.issueid, note.text, outcome)),
       onKnown: (result) => conclude(note, result.state),
       show({ state, answer }, alert, outcome) {
+        if (state !== "refused" || !answer) return;
         // The doctor may have closed the conversation: without the reason a person would try again and again.
-        if (state === "refused" && answer) outcome.tell(alert);
+        outcome.tell(alert);
+        announceChange(KIV, "messages");
       },
     });
     conclude(note, state);
