@@ -1,10 +1,11 @@
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { documents } from "../platform/providers/bills.ts";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { issueToken, tokenReason } from "../platform/resources/tokens-store.ts";
-import { comeToRest, hook, journeys, phone } from "./journey.ts";
+import { comeToRest, hook, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -17,6 +18,12 @@ const signInButton = (page: Page) => page.getByRole("main").getByRole("button", 
 function paymentLink(): string {
   const payment = { entity: "reservation", entity_id: "7206", reason: tokenReason.payReservation, userid: "1017" };
   return `?token=${issueToken(app.platform.clinic, payment).token}&auth_mode=from_payment#payment/pay/7206/userid/1017`;
+}
+
+function documentLink(): string {
+  const payment = { entity: "download", entity_id: "8202", reason: tokenReason.payDocument, userid: "1017" };
+  const { token } = issueToken(app.platform.clinic, payment);
+  return `?token=${token}&auth_mode=from_payment&pay_document=1#payment/document/8202/userid/1017`;
 }
 
 async function sessionOfPatient(): Promise<string> {
@@ -426,18 +433,18 @@ test("whoever signs in beside their link's window stays signed in when the link'
 });
 
 test.each([
-  ["a payment", "petra.lenz", () => paymentLink(), /^Pay €/],
-  ["the clinic's own page", "patient", () => CLINICS_LINK, "Cancel appointment"],
-])("whoever has come by a link for %s changes nothing that its owner signs in with", async (_, who, link, does) => {
+  ["a payment", "petra.lenz", () => paymentLink(), /^Pay €/, ["reservations", "reservations/print/7201"], "Pay now"],
+  ["the clinic's own page", "patient", () => CLINICS_LINK, "Cancel appointment", [], "What do you need?"],
+])("whoever has come by a link for %s sees only what it is for", async (_, who, link, does, others, home) => {
   const unproven = { pwd_expired: 1, validated: "" };
   app.platform.control({ people: { "1001": unproven, "1017": unproven } });
   const page = await app.open(link(), phone);
   const purpose = page.getByRole("button", { name: does });
   await purpose.waitFor();
   const type = (route: string) => page.evaluate((typed) => location.assign(typed), `#${route}`);
-  for (const part of ["password", "family/new", "advanced_options"]) {
-    await type(`profile/${part}`);
-    await page.getByText("The clinic’s link needed no password, but the profile does.").waitFor();
+  for (const route of ["profile/password", "profile/family/new", "profile/advanced_options", "dossier", ...others]) {
+    await type(route);
+    await page.getByText("The clinic’s link opens only what it is for.").waitFor();
     await signInButton(page).waitFor();
     await page.goBack();
     await purpose.waitFor();
@@ -447,7 +454,7 @@ test.each([
   await page.goBack();
   await purpose.waitFor();
   await type("login/vcode");
-  await page.getByText("What do you need?").waitFor();
+  await page.getByText(home).waitFor();
   await page.goBack();
   await purpose.waitFor();
   await page.reload();
@@ -457,6 +464,40 @@ test.each([
   await page.getByLabel("New password").waitFor();
   await page.reload();
   await page.getByLabel("New password").waitFor();
+});
+
+test.each(sizes)("who pays by a link, on %s, sees that visit and can try again", async (_, size) => {
+  const page = await app.open(paymentLink(), size);
+  const pay = page.getByRole("button", { name: /^Pay €/ });
+  await page.getByRole("button", { name: "Pay later" }).click();
+  const again = page.getByRole("button", { name: "Pay now" });
+  await again.click();
+  await pay.click();
+  await page.getByRole("button", { name: "Cancel and go back" }).click();
+  await page.getByText("You have not paid for the appointment yet.").waitFor();
+  await again.click();
+  await pay.click();
+  await page.waitForURL(/providers/);
+  await pay.click();
+  await page.getByText("Your payment has arrived.").waitFor();
+  await page.getByText(/^Back to (my )?appointments$/).click();
+  await app.signIn(page, "petra.lenz");
+  await page.getByText("Nutrition advice").waitFor();
+});
+
+test("who pays for a document by a link can try again, and signs in to read it", async () => {
+  const bill = documents(app.platform.clinic).get("8202");
+  if (bill) bill.method = "redsys";
+  const page = await app.open(documentLink(), phone);
+  const pay = page.getByRole("button", { name: /^Pay €/ });
+  await pay.click();
+  await page.getByRole("button", { name: "Cancel and go back" }).click();
+  await page.getByRole("button", { name: "Pay later" }).waitFor();
+  await pay.click();
+  await page.waitForURL(/providers/);
+  await pay.click();
+  await page.getByText("Your payment has arrived.").waitFor();
+  await page.getByText("Sign in to see your").waitFor();
 });
 
 test("the clinic's link is no way around the code that its person still owes", async () => {

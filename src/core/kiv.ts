@@ -13,6 +13,7 @@ import type { SharedValues } from "./memory/remembered.ts";
 import type { SessionStorage, StorageModel } from "./memory/storage.ts";
 import type { WindowStore } from "./memory/window-store.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
+import type { LinkRules } from "./navigation/link-rules.ts";
 import type { NavigationMembers } from "./navigation/navigation.ts";
 import type { PageChangeMembers } from "./navigation/page-change.ts";
 import type { PageLoaderMembers } from "./navigation/page-loader.ts";
@@ -137,6 +138,7 @@ export interface AppMembers extends Regions {
   permanentLocalStorage: StorageModel<SharedValues>;
   /** Only where a link of the clinic's has signed somebody in, for this window alone; the others go on sharing that store. */
   linkSession?: { browserStore: StorageModel<SharedValues> } | undefined;
+  linkRules?: LinkRules;
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;

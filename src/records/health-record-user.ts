@@ -104,7 +104,7 @@ export class HealthRecordUser extends HealthRecordPerson {
   /** After a code of the clinic's own system, which counts as strong authentication. */
   _setDossierTwoFactor(data: UserFields & { userid: Id }): void {
     const { userid, dossier_strong_auth } = data;
-    this.set(
+    this.take(
       this.isOwnId(userid)
         ? { ...data, legacy_otp_validated: true }
         : this.withRelative(userid, { dossier_strong_auth, legacy_otp_validated: true }),
@@ -203,7 +203,7 @@ export class HealthRecordUser extends HealthRecordPerson {
   _confirmDossierSyncronization(id?: Id | null): Promise<UserAnswer> {
     return this.waitUntil((answer) => {
       const dossier_syncd = this.syncTime(answer, id);
-      if (this.isOwnId(id)) this.set(answer.return ?? {});
+      if (this.isOwnId(id)) this.take(answer.return ?? {});
       else if (id && !empty(dossier_syncd)) this.set(this.withRelative(id, { dossier_syncd }));
       return isDossierSyncFresh(this.app, dossier_syncd);
     }, DOSSIER_SYNC_LIMIT);
@@ -218,7 +218,7 @@ export class HealthRecordUser extends HealthRecordPerson {
 
   async updateDossierLastAccess(): Promise<UserAnswer> {
     const answer = await this.accepted(updateDossierLastAccessRequest(this.app, this.id ?? ""));
-    this.set(answer.return ?? {});
+    this.take(answer.return ?? {});
     return answer;
   }
 }

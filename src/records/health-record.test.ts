@@ -119,6 +119,7 @@ describe("opening the health record", () => {
     user.set({ auth_mode: "from_payment" });
     answers({ result: "OK", return: { dossier_privacy: 1, auth_mode: "" } });
     await user.confirmDossierPrivacy(20);
+    await user.updateDossierLastAccess();
     expect(user.get("auth_mode")).toBe("from_payment");
   });
 

@@ -222,7 +222,7 @@ export class User extends PersonRecord {
     const searchPath = `users/${pathSegment(userid)}/_favorite_resource`;
     const answer = await this.app.ajaxRest<UserFields>({ ...FROM_A_FORM, ...request, searchPath });
     const isOwn = this.app.getLoggedUserId() === userid;
-    if (answer.result === "OK" && isOwn) this.app.getLoggedUser().set(answer.return ?? {});
+    if (answer.result === "OK" && isOwn) this.take(answer.return ?? {});
     return answer;
   }
 

@@ -23,6 +23,7 @@ import type { AvailabilitiesState } from "../../visit/store/index.ts";
 import type { AreaSearchState } from "../../visit/store/state.ts";
 import type { ChosenTime, KeptForm } from "../../visit/visit.ts";
 import type { Id } from "../envelope.ts";
+import type { ClinicsLink } from "../navigation/link-rules.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { Entry } from "../page/open-changes.ts";
@@ -226,7 +227,8 @@ export type WindowValues = OwnValues &
  */
 interface SessionValues {
   sessionid: string;
-  /** That of the link which has opened the session of its window. */
+  /** The link that has opened the session of its window, and its token. */
+  link: ClinicsLink;
   linkToken: string;
   /** True, or the time at which the code was last sent. */
   loginCodePending: true | number;

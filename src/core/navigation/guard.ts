@@ -3,6 +3,7 @@ import { empty, wholeNumber } from "../../utilities/index.ts";
 import { type Flag, isOn } from "../envelope.ts";
 import { postalCodeExample } from "../formats/postal-codes.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
+import { homeOfLink, isOpenByLink } from "../session/link-session.ts";
 import { contactCode, isPasswordDue, owedInvitation, owedProof } from "../session/owed-proof.ts";
 import { isSignInStep } from "./navigation.ts";
 import { kivPageUrl } from "./page-address.ts";
@@ -167,7 +168,7 @@ export function guardMembers(KIV: Kiv): GuardMembers {
   return {
     ...profileMembers(KIV),
     getPageConfigMapping: () => menuEntries(KIV.pages),
-    getFirstActivePage: () => firstActivePage(KIV.pages, isVisible),
+    getFirstActivePage: () => homeOfLink(KIV) ?? firstActivePage(KIV.pages, isVisible),
     canNavigateToPage: (page, route = "") => mayNavigate(KIV.pages, page, route, isVisible),
     checkLoginFirstWhiteListPages: (page, route = "") => isOpenBeforeSignIn(KIV.pages, page, route),
     getKivPageUrl: kivPageUrl(KIV),
@@ -180,6 +181,10 @@ export function guardMembers(KIV: Kiv): GuardMembers {
       KIV.canNavigateToPage(page, route),
 
     routeGuard(page = KIV.getCurrentPage() ?? "", route = KIV.getCurrentRoute() ?? "") {
+      if (!isOpenByLink(KIV, page, route)) {
+        KIV.changePage("login", null, { anchor: { page, route } });
+        return false;
+      }
       const ruling = ruleOn(describeVisit(KIV, page, route));
       switch (ruling.kind) {
         case "settled":

@@ -226,7 +226,7 @@ describe("at the start", () => {
   test.each<[Record<string, string>, string, string | undefined, string?]>([
     [{ tab: "2", print: "5" }, "reservations", "print/5"],
     [{ tab: "5" }, "cancel", undefined],
-    [{ tab: "constructor" }, "search", undefined],
+    [{ tab: "constructor" }, "search", ""],
     [{ forcePage: "search_area", forceRoute: "search_area/query/a" }, "search", "search/area/query/a"],
     [{ forcePage: "search_area", forceRoute: "search_area/query/a", enableNewSearch: "1" }, "search", "search/query/a"],
     [{ forcePage: "profile", forceRoute: "sharedDocuments/1" }, "login", undefined, "profile"],

@@ -3,6 +3,7 @@ import { usesNewerPage } from "../config/front-ends.ts";
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { isOpenByLink } from "../session/link-session.ts";
 
 /** Ways to a person's appointments, which stand on other pages for the clinic's staff. */
 export interface ShortcutMembers {
@@ -47,7 +48,7 @@ export function shortcutMembers(KIV: Kiv): ShortcutMembers {
       const user = pathSegment(userid);
       if (!KIV.isAdminLoggedIn()) {
         const [hasList, hasCancelView] = [isVisible("myReservations"), isVisible("cancelReservations")];
-        if (!hasList && !hasCancelView) {
+        if (!isOpenByLink(KIV, "reservations") || !(hasList || hasCancelView)) {
           // What has just been booked, or paid, is told all the same.
           const { page, route } = KIV.getFirstActivePage();
           open(page, route, alert, force);

@@ -5,6 +5,7 @@ import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
 import { isSameVisitor } from "../memory/same-visitor.ts";
 import { waitingRelative } from "../memory/waiting-relative.ts";
 import { ownerName } from "../memory/window-store.ts";
+import { linkRules } from "../navigation/link-rules.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
 import { setWayBack, wayBack } from "../navigation/way-back.ts";
 import { infoForNext } from "../page/commands.ts";
@@ -97,6 +98,7 @@ const isReloadedFrame = (KIV: Kiv): boolean => {
  */
 export async function resumeLinkSession(KIV: Kiv): Promise<void> {
   const { config, querystring } = KIV;
+  KIV.linkRules = linkRules(KIV);
   const named = { sessionid: config.get("sessionid"), logged_user: config.get("logged_user") };
   const store = await storeOfLink(KIV).fetch();
   // Out of a frame, whose stores browsers keep apart from those of the page that takes its place.

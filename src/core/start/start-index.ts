@@ -37,7 +37,7 @@ function forcedRoute(KIV: Kiv, route: string | undefined): string | undefined {
 
 function firstPage(KIV: Kiv): FirstPage {
   const { tab, print, forcePage, forceRoute } = KIV.querystring;
-  const usual: FirstPage = { page: KIV.getFirstActivePage().page, route: undefined };
+  const usual: FirstPage = KIV.getFirstActivePage();
   if (!empty(tab)) {
     if (tab === "3") return { page: "profile", route: "profile" };
     const page = Object.hasOwn(tabs, tab) ? tabs[tab] : undefined;

@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { wayBack } from "../../core/navigation/way-back.ts";
+import { isOpenByLink } from "../../core/session/link-session.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 /** Pages for someone who is signed in but still owes a code. */
@@ -24,16 +25,20 @@ export function loginGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
   const isCode = CODE_ROUTES.includes(route);
   const { linkSession } = KIV;
-  // Whom a link has signed in has yet to prove who they are before they see the profile.
-  const isAskedForPassword = linkSession && !isCode && wayBack(KIV).page === "profile";
+  const { page, route: behind } = wayBack(KIV);
+  // Whom a link has signed in has yet to prove who they are before they see anything else.
+  const isAskedForPassword = linkSession && !isCode && !(page && isOpenByLink(KIV, page, behind));
   if (KIV.isLoggedIn() && !isAskedForPassword) {
     if ((isCode && !linkSession) || route.startsWith(CONTACT_LINK)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
     // Another window has signed them in, while a chosen time waits behind this one's sign-in.
-    else if (wayBack(KIV).page && !KIV.isUserHeld()) KIV.goToAnchorPage();
+    else if (page && !KIV.isUserHeld()) KIV.goToAnchorPage();
     // Whoever has registered from here goes back to where they were before, not to another page.
     else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") passSignIn();
-    else KIV.changePage(linkSession ? KIV.getFirstActivePage().page : "profile");
+    else if (linkSession) {
+      const first = KIV.getFirstActivePage();
+      KIV.changePage(first.page, first.route);
+    } else KIV.changePage("profile");
     return false;
   }
   if (isCode) {

@@ -1,5 +1,6 @@
 import type { Digits, Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { isOpenByLink } from "../../core/session/link-session.ts";
 import { t } from "../../phrases/translator.ts";
 import { onlinePrice } from "../../records/reservation-price.ts";
 import { isReservationResourceVisible } from "../../records/reservation-status.ts";
@@ -42,7 +43,10 @@ function returnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, person: Person) 
       return { ok: appointment, cancel: appointment };
     }
     case "document": {
-      const document = ["dossier", `user/${userid}/documents/${id}`];
+      // By a link for the payment the health record stays closed, and that page tells the same.
+      const document = isOpenByLink(KIV, "dossier")
+        ? ["dossier", `user/${userid}/documents/${id}`]
+        : ["payment", `payment/document/${id}/userid/${userid}`];
       return { ok: document, cancel: document };
     }
     case "request": {

@@ -1,5 +1,4 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { wayBack } from "../../core/navigation/way-back.ts";
 import { isInvitation } from "../../core/session/owed-proof.ts";
 import { t } from "../../phrases/translator.ts";
 import { canOperatorCreatePatient, canOperatorUpdatePatient } from "../../staff/rights.ts";
@@ -14,10 +13,6 @@ export interface ProfileVisit {
   mayUpdatePatients: boolean;
   /** A booking waits, which may take a stored card. */
   isBooking?: boolean;
-  /** A link of the clinic's has signed them in, which may have been sent on: to a relative, say, who pays. */
-  isOfLink?: boolean;
-  /** A booking or another page has led here, which needs what is asked for. */
-  isAwaited?: boolean;
 }
 
 export type ProfileRuling =
@@ -30,9 +25,7 @@ export type ProfileRuling =
   /** To the sign-in, which leads on to the profile. */
   | "sign-in"
   /** To the sign-in, which leads back here. */
-  | "sign-in-and-return"
-  /** The same for whoever is signed in, but has proven nothing. */
-  | "password";
+  | "sign-in-and-return";
 
 const BACK = "sign-in-and-return";
 
@@ -59,20 +52,7 @@ const access: readonly [
   [/^profile/, { visitor: BACK, patient: "open", staff: "open" }],
 ];
 
-/** What links are for. All else in a profile changes how its owner signs in, or who can. */
-const openToLinks = /^profile\/(renew-password|spid|payment_method|update_privacy)/;
-const openWhereAwaited = /^profile\/(family\/new|complete)/;
-
 export function ruleOnProfile(visit: ProfileVisit): ProfileRuling {
-  const { route, user, isOfLink, isAwaited } = visit;
-  const ruling = ruleByRole(visit);
-  // The window stays the link's once they are signed out, and nobody's profile is left to guard.
-  const isFree = !isOfLink || user === "nobody";
-  const isOpen = isFree || openToLinks.test(route) || (isAwaited && openWhereAwaited.test(route));
-  return isOpen || ruling !== "open" ? ruling : "password";
-}
-
-function ruleByRole(visit: ProfileVisit): ProfileRuling {
   const { route, user } = visit;
   // A code that has signed them in gives way to a password, as everybody's.
   if (user === "one-time") {
@@ -100,8 +80,6 @@ function visitOf(KIV: Kiv): ProfileVisit {
     mayCreatePatients: canOperatorCreatePatient(KIV),
     mayUpdatePatients: canOperatorUpdatePatient(KIV),
     isBooking: readVisit(KIV, "selected") !== undefined,
-    isOfLink: KIV.linkSession !== undefined,
-    isAwaited: !["", "profile"].includes(wayBack(KIV).page),
   };
 }
 
@@ -129,12 +107,6 @@ export function profileGuard(KIV: Kiv): boolean {
       return false;
     case "sign-in":
       KIV.changePage("login", null, { anchor: { page: "profile", route: "profile/edit" } });
-      return false;
-    case "password":
-      KIV.changePage("login", null, {
-        anchor: { page: "profile", route: visit.route },
-        alert: { type: "info", msg: t("Kiv Link Needs Password") },
-      });
       return false;
     case "sign-in-and-return": {
       const anchor = { page: "profile", route: visit.route };

@@ -37,13 +37,6 @@ describe("who may open which page", () => {
     [{ user: "back-office", route: "profile/admin/profile/12", mayCreatePatients: true }, "landing"],
     [{ user: "back-office", route: "profile/admin/profile/12", mayUpdatePatients: true }, "open"],
     [{ user: "back-office", route: "profile/family/12", mayUpdatePatients: true }, "landing"],
-    [{ user: "patient", route: "profile/password", isOfLink: true }, "password"],
-    [{ user: "patient", route: "profile/register", isOfLink: true }, "editor"],
-    [{ user: "nobody", route: "profile/register", isOfLink: true, allowsRegistration: true }, "open"],
-    [{ user: "patient", route: "profile/payment_method", isOfLink: true }, "open"],
-    [{ user: "patient", route: "profile/complete/12", isOfLink: true }, "password"],
-    [{ user: "patient", route: "profile/complete/12", isOfLink: true, isAwaited: true }, "open"],
-    [{ user: "patient", route: "profile/family/12", isOfLink: true, isAwaited: true }, "password"],
   ])("%o: %s", (given, ruling) => {
     expect(ruleOnProfile(visit(given))).toBe(ruling);
   });

@@ -87,7 +87,11 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   return {
     ...otherWays,
     signupLink: t("Kiv External Signup Link"),
-    reminders: [services && t("Kiv Currently Booking", [services]), unsavedText(KIV)].filter(Boolean),
+    reminders: [
+      KIV.isLoggedIn() && t("Kiv Link Needs Password"),
+      services && t("Kiv Currently Booking", [services]),
+      unsavedText(KIV),
+    ].filter(Boolean),
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
     userName: names.find((name) => !empty(name)) ?? "",

@@ -1,5 +1,6 @@
 import { isFree } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import { isOpenByLink } from "../../../core/session/link-session.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../../records/reservation-status.ts";
 import { paymentKey } from "../../../services/payments-under-way.ts";
@@ -33,7 +34,11 @@ export const documentEnds: EndsOf = (KIV, entity, id, userid) => {
   /** Without its episode a document still has a page of its own. */
   const toEpisode = (alert: AlertOptions | null) => {
     const place = empty(episodeid) ? `documents/${pathSegment(id)}` : `episodes/${pathSegment(episodeid)}`;
-    const showHere = () => open(`dossier/user/${user}/${place}`, alert);
+    // By a link for the payment the health record stays closed, and another try must not.
+    const showHere = () =>
+      isOpenByLink(KIV, "dossier")
+        ? open(`dossier/user/${user}/${place}`, alert)
+        : KIV.changePage("payment", `payment/document/${pathSegment(id)}/userid/${user}`, { alert });
     const type = alert?.type === "danger" ? "danger" : "warning";
     const msg = alert?.msg ?? "";
     closePage(KIV);

@@ -15,8 +15,9 @@ export function leavePayment(
   { cancel_return }: Partial<PaymentModel>,
   defaultPage = "reservations",
 ): void {
+  const toList = () => (KIV.linkSession ? KIV.goToMyReservations() : KIV.changePage(defaultPage));
   const leaveHere = () => {
-    if (type === "reservation") goOnFromAppointment(KIV, entityId, null, () => KIV.changePage(defaultPage), "unpaid");
+    if (type === "reservation") goOnFromAppointment(KIV, entityId, null, toList, "unpaid");
     else if (type !== "document") KIV.changePage(defaultPage);
     else KIV.changePage("dossier", `user/${pathSegment(userid)}/documents/${pathSegment(model?.downloadid)}`);
   };
