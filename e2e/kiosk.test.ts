@@ -259,6 +259,16 @@ test("at a kiosk whoever came for one visit is asked one thing at a time", async
   expect([await question.count(), await message.inputValue()]).toEqual([0, "I have moved"]);
 });
 
+test("a kiosk names nobody whose sign-in code is still due", async () => {
+  run.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  const page = await run.open("?kiosk=7#login");
+  await run.signIn(page, "petra.lenz");
+  await page.getByText("Enter your sign-in code").waitFor();
+  await run.pass(181);
+  await page.getByRole("dialog").getByText("Are you still there?").waitFor();
+  expect(await page.innerText("body")).not.toMatch(/Petra|Lenz/);
+});
+
 test("the next person at a kiosk reads who is still signed in, and does not go on in that name", async () => {
   run.platform.control({ sessionLimits: { idle: 600 } });
   const page = await run.open("?kiosk=7#login");

@@ -263,6 +263,8 @@ test("staff without a telephone number give one before anything else", async () 
   await proceed.click();
   await expect.poll(() => page.url()).toMatch(/login\/vcode/);
   expect(sent("PUT users/201")).toEqual([{ phone: "+393209990000" }]);
+  await page.locator("#vcode_phone", { hasText: "+393209990000" }).waitFor();
+  expect(sent("PUT users/201/_vcode")).toHaveLength(1);
   await page.getByLabel(/code/i).fill("123456");
   await page.keyboard.press("Enter");
   await page.getByLabel("Find a patient").waitFor();

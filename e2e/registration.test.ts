@@ -128,6 +128,26 @@ test("whoever registers for a request to the clinic finds it again, also when go
   await page.getByRole("heading", { name: "Ask for this appointment" }).waitFor();
 });
 
+test("while the sign-in code is due only whoever has just registered corrects where codes go", async () => {
+  app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  const correct = (page: Page) => page.getByRole("button", { name: "Correct it" });
+  const page = await app.open("#profile/register", phone);
+  await fillIn(page);
+  await register(page).click();
+  await correct(page).waitFor();
+  await page.reload();
+  await correct(page).click();
+  await page.locator("#newAddress").fill("+39 320 555 7799");
+  await page.locator("#newAddress").press("Enter");
+  await page.locator("#vcode_phone", { hasText: "+393205557799" }).waitFor();
+  await correct(page).waitFor();
+
+  const stranger = await app.open("#login", phone);
+  await app.signIn(stranger, "carla.neri");
+  await stranger.getByText("No code after a few minutes?").waitFor();
+  expect(await correct(stranger).count()).toBe(0);
+});
+
 test("whoever has just registered corrects the contact to which the clinic sends the password", async () => {
   app.platform.control({ settings: { externalUserForgotPasswordOTP: null, validation_required: -1 } });
   const page = await app.open("#profile/register", phone);

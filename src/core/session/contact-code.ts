@@ -13,3 +13,12 @@ export function noteCodeReceiver(KIV: Kiv, receiver?: string): void {
   KIV.permanentLocalStorage.set("contactToConfirm", receiver.includes("@") ? "email" : "phone");
   KIV.trigger("code:sent", receiver);
 }
+
+/** The code page offers to send it again, so a failure here needs no word of its own. */
+export function sendContactCode(KIV: Kiv): void {
+  const userid = KIV.getLoggedUserId();
+  if (userid === undefined) return;
+  KIV.sendVcode(userid).then((answer) => {
+    if (KIV.getLoggedUserId() === userid) noteCodeReceiver(KIV, answer?.return?.receiver);
+  }, KIV.log);
+}

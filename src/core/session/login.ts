@@ -17,7 +17,7 @@ import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { pageGlobals } from "../start/globals.ts";
 import { keepOwnCookie } from "./browser-session.ts";
-import { noteCodeReceiver } from "./contact-code.ts";
+import { sendContactCode } from "./contact-code.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
 import { endSession } from "./hand-over.ts";
 import { asksForLoginCode, contactCode, isPasswordDue } from "./owed-proof.ts";
@@ -115,7 +115,9 @@ function landing(
   if (contactCode(KIV) !== "none") {
     return () => {
       const age = getTimestamp() - Number(user.last_sent_vcode || 0);
-      if (age > constants.VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE) sendContactCode(KIV);
+      // Staff without a number give one first.
+      const hasContact = isPatient || !empty(user.phone);
+      if (hasContact && age > constants.VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE) sendContactCode(KIV);
       to("login", "vcode", alert)();
     };
   }
@@ -137,15 +139,6 @@ function landing(
       KIV.pageOpening?.then(() => window.history.replaceState({ ...window.history.state, isFromList }, ""), KIV.log);
     }
   };
-}
-
-/** The code page offers to send it again, so a failure here needs no word of its own. */
-function sendContactCode(KIV: Kiv): void {
-  const userid = KIV.getLoggedUserId();
-  if (userid === undefined) return;
-  KIV.sendVcode(userid).then((answer) => {
-    if (KIV.getLoggedUserId() === userid) noteCodeReceiver(KIV, answer?.return?.receiver);
-  }, KIV.log);
 }
 
 export function loginModule(KIV: Kiv): LoginModule {

@@ -1,6 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { openEntries } from "../../core/page/change-states.ts";
-import { isUnproven } from "../../core/session/owed-proof.ts";
 import { makeRoom, startAfresh } from "../next-on-kiosk.ts";
 import { runAt } from "./clock.ts";
 import { readTimeouts } from "./timeouts-record.ts";
@@ -76,8 +75,8 @@ function sayWhoseTurn(KIV: Kiv): void {
   line.className = "qv-kiosk-turn";
   document.getElementById("main-region")?.before(line);
   const tell = () => {
-    line.hidden = !KIV.isLoggedIn() || isUnproven(KIV);
-    line.textContent = line.hidden ? "" : whoIsHere(KIV);
+    line.textContent = whoIsHere(KIV);
+    line.hidden = !line.textContent;
   };
   KIV.vent.on("session:set", tell).on("session:reset", tell);
   KIV.on("subapp:start", tell);

@@ -25,7 +25,7 @@ export const warningLabel = (KIV: Kiv, { type, end }: Warning): string =>
   );
 
 export function warningTexts(KIV: Kiv, type: WarningType): { lines: string[]; button: string } {
-  const person = KIV.isKioskKiv() ? [whoIsHere(KIV)] : [];
+  const person = [KIV.isKioskKiv() ? whoIsHere(KIV) : ""].filter(Boolean);
   switch (type) {
     case "DIALOG_TYPE_IDLE":
       return { lines: [...person, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") };

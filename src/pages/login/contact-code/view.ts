@@ -5,6 +5,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { noteCodeReceiver } from "../../../core/session/contact-code.ts";
 import { followContact } from "../../../core/session/login-name.ts";
+import { owedProof } from "../../../core/session/owed-proof.ts";
 import { tapPhone } from "../../../phrases/clinic-phone.ts";
 import { t } from "../../../phrases/translator.ts";
 import { View } from "../../../screen/index.ts";
@@ -31,9 +32,14 @@ declare module "../../../core/config/instance-settings.ts" {
 /** Long enough to read that it worked. */
 const VERIFIED_SHOWN_MS = 1000;
 
-/** A record that was merged into another can be taken apart for a day, and so has to keep its contact. */
+/**
+ * Whoever knows only the password would have the sign-in code sent to themselves, too. A record that was merged into another
+ * can be taken apart for a day, and so has to keep its contact.
+ */
 function mayCorrectContact(KIV: Kiv): boolean {
-  const { mergeeid, created } = KIV.getLoggedUserData() ?? {};
+  const { mergeeid, created, phone, email } = KIV.getLoggedUserData() ?? {};
+  const registered = KIV.localStorage.get("fromRegister");
+  if (owedProof(KIV) === "login code" && !(registered && [phone, email].includes(registered))) return false;
   const sinceMerger = getTimestamp() - Number(created);
   return empty(mergeeid) || sinceMerger >= KIV.constants.REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
 }

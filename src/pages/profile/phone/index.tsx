@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { makeChange } from "../../../core/page/ledger.ts";
+import { noteCodeReceiver, sendContactCode } from "../../../core/session/contact-code.ts";
 import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
@@ -36,6 +37,9 @@ async function savePhone(KIV: Kiv, phone: string): Promise<void> {
     send: async (outcome) => asAccepted(await user.updatePhone({ phone }, outcome)),
     show({ state, answer }, alert, outcome) {
       if (state !== "made") return outcome.tell(alert);
+      // With an exception the platform says that it has sent one by itself.
+      if (answer?.exception) noteCodeReceiver(KIV, phone);
+      else sendContactCode(KIV);
       const msg = answer?.exception ? t("Admin First Access KIV Insert Vcode") : alert.msg;
       KIV.changePage("login", "vcode", { alert: { type: "success", msg } });
     },
