@@ -519,7 +519,7 @@ test.each([
   ["a record", "#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
   ["the newer record", "?enableNewDossier=1#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
 ])(
-  "a link to %s that somebody else has opened is followed once its own person signs in",
+  "a link to %s that somebody else has opened says so, and is followed once its own person has opened it",
   async (_, link, ask, what) => {
     app.platform.control({
       people: { "1017": { dossier_privacy: 1, dossier_strong_auth: 1 } },
@@ -528,28 +528,23 @@ test.each([
     const page = await app.open(link);
     await page.getByText(ask).waitFor();
     await app.signIn(page);
-    await page.getByText("The link may be for another account").waitFor();
+    await page.getByText("The link may be for another account. If so, sign out and open it again.").waitFor();
     await hook(page, "logged-user-menu").click();
     await hook(page, "logout-button").click();
+    // Whoever comes next has perhaps opened no link, and reads nothing of it.
+    await signInButton(page).waitFor();
+    expect(await page.getByText(ask).count()).toBe(0);
+    await app.signIn(page, "ines.costa");
+    await comeToRest(page);
+    expect(await page.getByText("The link may be for another account").count()).toBe(0);
+    await hook(page, "logged-user-menu").click();
+    await hook(page, "logout-button").click();
+    await signInButton(page).waitFor();
+    await page.goto("about:blank");
+    await page.goto(`${app.platform.url}/kiv/index.php${link}`);
     await page.getByText(ask).waitFor();
     await app.signIn(page, "petra.lenz");
     await page.getByRole("main").getByText(what).first().waitFor();
-  },
-);
-
-test.each(["#reservations/userid/1017/print/7201", "#dossier/user/1017/documents/8202"])(
-  "who signs in after somebody who has opened a link of others reads nothing of it: %s",
-  async (link) => {
-    const page = await app.open(link);
-    await app.signIn(page);
-    await page.getByText("The link may be for another account").waitFor();
-    await hook(page, "logged-user-menu").click();
-    await hook(page, "logout-button").click();
-    await page.getByText("Sign in to see your").waitFor();
-    await app.signIn(page, "ines.costa");
-    await page.waitForURL(/#(reservations|dossier)(?!.*1017)/);
-    await comeToRest(page);
-    expect(await page.getByText("The link may be for another account").count()).toBe(0);
   },
 );
 

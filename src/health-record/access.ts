@@ -4,7 +4,6 @@ import type { Kiv } from "../core/kiv.ts";
 import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
 import { t } from "../phrases/translator.ts";
 import type { UserFields } from "../records/user-fields.ts";
-import { hasFollowedLink, keepForOtherAccount } from "../services/link-of-other.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getDossierOTPVerification } from "./settings.ts";
@@ -63,11 +62,8 @@ export const recordOwner = (KIV: Kiv, userid: Id | null | undefined): Id | undef
 
 /** Leads to the person's own record, which they would take for that of the link. */
 export function leadToOwnRecord(KIV: Kiv, userid: Id | null | undefined, lead: () => void): void {
-  const route = KIV.getCurrentRoute();
   lead();
-  if (empty(userid) || !hasFollowedLink(route)) return;
-  KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
-  keepForOtherAccount(KIV, route);
+  if (!empty(userid)) KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
 }
 
 const BEHIND_CODE = "recordBehindCode";

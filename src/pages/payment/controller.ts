@@ -7,7 +7,6 @@ import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
 import { takeProviderEnd } from "../../services/late-payment.ts";
-import { keepForOtherAccount } from "../../services/link-of-other.ts";
 import { findUnderWay, isLeftToProvider, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { watchBehindPage } from "./arriving.ts";
@@ -54,7 +53,6 @@ function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
   // The failed page takes the alerts of the page before away.
   showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment", undefined, texts);
   const reason = isRefused ? failure.message : "";
-  if (isRefused) keepForOtherAccount(KIV);
   const ownText = isUnderWay ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
   if (failure || isUnderWay) KIV.execute("KIV:alert", { type: "danger", msg: reason || ownText });
 }

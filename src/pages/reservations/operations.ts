@@ -15,7 +15,6 @@ import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { offerThatStays } from "../../records/swap-terms.ts";
 import { cancellation, cancelledVisit, confirmation, refusal, replacement } from "../../records/visit-changes.ts";
 import { history } from "../../screen/index.ts";
-import { hasFollowedLink, keepForOtherAccount } from "../../services/link-of-other.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
 import { isPortalFamilySelectorVisible, isRelative } from "./person.ts";
@@ -86,9 +85,7 @@ const selectUnlisted =
         ? t("Kiv Link Of Earlier Visit")
         : `${t("Kiv Link Of Another Account")} ${t("Kiv Link Of Visit Alone")}`;
       const msg = [answer.msg || t("Something Went Wrong"), isRefused && whose];
-      const isTold = !isRefused || hasFollowedLink(route);
-      const alert = isTold ? ({ type: "warning", msg: msg.filter(Boolean).join(" ") } as const) : null;
-      if (isRefused && isTold) keepForOtherAccount(KIV, route);
+      const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
       KIV.changePage("reservations", null, { replace: true, alert });
       return false;
     }

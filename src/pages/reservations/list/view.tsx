@@ -2,7 +2,6 @@ import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { hasFollowedLink, keepForOtherAccount } from "../../../services/link-of-other.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { ReservationsApp } from "../index.ts";
 import { rereadReservations } from "../operations.ts";
@@ -12,7 +11,7 @@ import { ReservationsList } from "./reservations-list.tsx";
 
 /** Shows future and past appointments, or in the cancel list future and cancelled ones. */
 export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, isCancel = false): void {
-  const [userid, route] = [listOwner(KIV, named), KIV.getCurrentRoute()];
+  const userid = listOwner(KIV, named);
   if (userid !== named) KIV.navigate(isCancel ? "reservations/cancel" : "reservations", { replace: true });
   app.store ??= createReservationsStore(KIV, userid);
   followPerson(app.store, userid);
@@ -20,7 +19,5 @@ export function showList(KIV: Kiv, app: ReservationsApp, named: Id | undefined, 
   KIV.mainRegion.show(kitView(KIV, page, app.store), () => rereadReservations(KIV, app));
   KIV.trigger("showBack", false);
   const isStrangers = !empty(named) && userid !== named && !isRelative(KIV, named);
-  if (!isStrangers || !hasFollowedLink(route)) return;
-  KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
-  keepForOtherAccount(KIV, route);
+  if (isStrangers) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Link Of Another Account") });
 }
