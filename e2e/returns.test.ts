@@ -121,6 +121,27 @@ test.each([
   },
 );
 
+test("a consent that was taken back elsewhere is no longer ticked, once the clinic can be asked", async () => {
+  app.platform.control({
+    settings: { kivPrivacyPromotionOnUpdate: 1 },
+    people: { "1001": { privacy_promotions: 1 } },
+  });
+  const page = await app.open("#profile/advanced_options", phone);
+  const isRead = page.waitForResponse(/users\/1001\?/);
+  await app.signIn(page);
+  await isRead;
+  const news = page.getByLabel(/offers and news/);
+  await expect.poll(() => news.isChecked()).toBe(true);
+  app.platform.control({ people: { "1001": { privacy_promotions: 0 } } });
+  let lost = 0;
+  await page.route(/users\/1001\?/, (route) => (lost++ ? route.fallback() : route.abort("connectionreset")));
+  await readMessage(page);
+  await expect.poll(() => lost).toBe(1);
+  await app.pass(3);
+  await expect.poll(() => news.isChecked()).toBe(false);
+  expect(lost).toBe(2);
+});
+
 test("what a patient prints is what the clinic has now, and nothing where it cannot be asked", async () => {
   app.platform.control({ settings: { kivShowReservationPrintButton: 1 } });
   const page = await app.open("#reservations/print/7003");

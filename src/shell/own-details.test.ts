@@ -8,6 +8,7 @@ function patient(stored: UserFields, whileAsked = () => {}) {
     fname: "Anna",
     phone: "1",
     privacy: 1,
+    privacy_promotions: 1,
     parents: { 2: "Leo" },
     parents_info: { 2: { fname: "Leo", legacy_otp_validated: 0 } },
   };
@@ -36,15 +37,16 @@ function patient(stored: UserFields, whileAsked = () => {}) {
   return { KIV, changed, now: () => user };
 }
 
-it("takes in what was changed elsewhere, and neither a consent nor a pass to a relative's health record", async () => {
+it("takes in what was changed elsewhere, but not what the session rests on, nor a pass to a relative's health record", async () => {
   const relatives = { 2: "Leo", 3: "Mia" };
   const parents_info: UserFields["parents_info"] = {
     2: { fname: "Leo", legacy_otp_validated: 1 },
     3: { fname: "Mia", legacy_otp_validated: 1 },
   };
-  const { KIV, changed, now } = patient({ fname: "Anna", phone: "2", privacy: 0, parents: relatives, parents_info });
+  const stored: UserFields = { fname: "Anna", phone: "2", privacy: 0, privacy_promotions: 0, parents_info };
+  const { KIV, changed, now } = patient({ ...stored, parents: relatives });
   expect(await rereadOwnDetails(KIV)).toBe(true);
-  expect(now()).toMatchObject({ phone: "2", privacy: 1, parents: relatives });
+  expect(now()).toMatchObject({ phone: "2", privacy: 1, privacy_promotions: 0, parents: relatives });
   expect(now().parents_info).toEqual({ 2: { fname: "Leo", legacy_otp_validated: 0 }, 3: { fname: "Mia" } });
   expect(await rereadOwnDetails(KIV)).toBe(true);
   expect(changed.mock.calls).toEqual([["family"]]);

@@ -1,25 +1,21 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { openChanges } from "../../../core/page/open-changes.ts";
 import { isDossierBiometricsActive, requireDossierAuth } from "../../../core/session/dossier-auth.ts";
 import { getDossierOTPVerification } from "../../../health-record/settings.ts";
 import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
-import { useAppEvent, useReading } from "../../../kit/use-app-event.ts";
+import { useChanges, useOwnDetails } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { healthRecordUser } from "../../../records/health-record-user.ts";
-import type { UserFields } from "../../../records/user-fields.ts";
-import { lookUpUser } from "../../../records/user-requests.ts";
 import { WayBack } from "../../../shell/components/index.ts";
+import { rereadOwnDetails } from "../../../shell/own-details.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { lateRequestsArrive } from "../../../utilities/pending.ts";
 import { FormPart } from "../form/section.tsx";
 import type { Screen } from "../screen.ts";
 import { ChannelSwitches } from "./channels.tsx";
 import { Consents, hasChoice } from "./consents.tsx";
 import { canRequest, type Removal } from "./removal.ts";
 import { RemovalDialog } from "./removal-dialog.tsx";
-import { watchSaving } from "./settings.ts";
 import "../form/profile-form.css";
 import "./advanced-options.css";
 
@@ -100,37 +96,15 @@ function Removals() {
   );
 }
 
-/**
- * The answers as the platform has them. Another window may have changed them, and so may what was sent just before the
- * page was loaded anew; the ways of reaching a person are saved together, so that an old one would come back.
- */
-function useStoredAnswers(KIV: Kiv): UserFields {
-  const [user, setUser] = useState<UserFields>(() => KIV.getLoggedUserData() ?? {});
-  const [userid] = useState(() => KIV.getLoggedUserId());
-  const look = async (): Promise<boolean> => {
-    if (!userid || KIV.getLoggedUserId() !== userid) return true;
-    const isOutdated = watchSaving();
-    const stored = await lookUpUser(KIV, userid).catch(() => undefined);
-    if (stored && !isOutdated()) setUser(stored);
-    return stored !== undefined;
-  };
-  // One that was unknown may be known now.
-  useAppEvent("change:state", (matter) => void (openChanges.has(matter) || look()));
-  useReading(look);
-  const lookAtFirst = useEffectEvent(look);
-  useEffect(() => {
-    let isOpen = true;
-    void lateRequestsArrive().then(() => void (isOpen && lookAtFirst()));
-    return () => {
-      isOpen = false;
-    };
-  }, []);
-  return user;
-}
-
 function AdvancedOptions() {
   const KIV = useKiv();
-  const user = useStoredAnswers(KIV);
+  const user = KIV.getLoggedUserData() ?? {};
+  useOwnDetails();
+  // An answer that was unknown may be known now.
+  useChanges();
+  // Another window may have changed them; the ways of reaching a person are saved together, so that an old one would
+  // come back.
+  useEffect(() => void rereadOwnDetails(KIV).catch(KIV.log), [KIV]);
   // Where the clinic hides the profile, this page stands alone.
   const hasProfile = KIV.canNavigateToPage("profile", "profile/edit");
   useEffect(() => {

@@ -17,17 +17,8 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-let saved = 0;
-
-/** Answers later whether something was saved, or began to be, since the call. */
-export function watchSaving(): () => boolean {
-  const before = saved;
-  return () => saved !== before;
-}
-
 /** Stores one answer of the signed-in patient. Resolves with nothing while nobody can tell whether it is stored. */
 export async function saveAnswer(KIV: Kiv, fields: UserData): Promise<boolean | undefined> {
-  saved += 1;
   const { state } = await makeChange(KIV, ownData, {
     matter: `answer:${Object.keys(fields)[0]}`,
     about: t("Kiv Profile Privacy"),
@@ -35,6 +26,5 @@ export async function saveAnswer(KIV: Kiv, fields: UserData): Promise<boolean | 
     show: tellFailure,
     send: (outcome) => KIV.getLoggedUser().updateUserData(fields, { outcome }),
   });
-  saved += 1;
   return state === "unknown" ? undefined : state === "made";
 }
