@@ -142,8 +142,8 @@ test.each([
   expect(await question.getByText("You are signed in as Petra Lenz.").count()).toBe(who ? 1 : 0);
   await expectNoBarriers(page);
   // The page does not shine through.
-  const cover = page.locator(".ui-dialog__overlay");
-  expect(await cover.evaluate((element) => getComputedStyle(element).backgroundColor)).toMatch(/^rgb\(/);
+  const cover = await question.evaluate((element) => getComputedStyle(element, "::backdrop").backgroundColor);
+  expect(cover).toMatch(/^rgb\(/);
   await question.getByRole("button", { name: "I am still here" }).click();
   await question.waitFor({ state: "detached" });
   expect(await message.inputValue()).toBe("I found a lump");
@@ -223,13 +223,18 @@ test("at a kiosk nobody is asked beside the open frame of a payment provider, wh
   await run.pass(31);
   await number.pressSequentially(" 0000 1000");
   expect(await question.count()).toBe(0);
-  // Whoever turns from it to the page after so long may be the next person.
-  await page.getByRole("button", { name: /^Back/ }).first().click();
+  // Whoever turns from it to the page after so long may be the next person, who does nothing there before they are asked.
+  const back = page.getByRole("button", { name: /^Back/ }).first();
+  await back.click();
   await question.getByRole("button", { name: "I am still here" }).click();
   await question.waitFor({ state: "detached" });
-  // Nor does anybody need ten minutes for a card, which would stand there for the next person.
-  await page.getByRole("button", { name: /4417/ }).click();
+  expect(await number.inputValue()).toBe("4000 0000 0000 1000");
+  await run.pass(181);
+  await back.press("Enter");
+  await question.getByRole("button", { name: "I am still here" }).click();
+  await question.waitFor({ state: "detached" });
   await number.waitFor();
+  // Nor does anybody need ten minutes for a card, which would stand there for the next person.
   await run.pass(610);
   await question.getByRole("button", { name: "I am still here" }).click();
   await question.waitFor({ state: "detached" });

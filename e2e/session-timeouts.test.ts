@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectNoBarriers, hook, journeys, sizes } from "./journey.ts";
 
@@ -67,12 +67,24 @@ test.each(sizes)(
     await expectNoBarriers(page);
     expect(await message.inputValue()).toBe("It still hurts \n");
     // The keyboard leaves the last field of the form, and the question comes to meet it.
-    const isAsked = () => warning(page).evaluate((dialog) => dialog.contains(document.activeElement));
+    const isIn = (part: Locator) => part.evaluate((element) => element.contains(document.activeElement));
+    const isAsked = () => isIn(warning(page));
     expect(await isAsked()).toBe(false);
     await page.keyboard.press("Tab");
     await expect.poll(isAsked).toBe(true);
+    // Nor does a second Escape take it away.
+    for (const _press of [1, 2, 3]) await page.keyboard.press("Escape");
     await stay(page);
     await warning(page).waitFor({ state: "detached" });
+    expect(await isIn(page.getByRole("main"))).toBe(true);
+
+    // By mouse or finger nobody leaves the field for it.
+    await message.click();
+    await app.pass(575);
+    await stay(page);
+    await warning(page).waitFor({ state: "detached" });
+    await page.keyboard.type("!");
+    expect(await message.inputValue()).toMatch(/^It still hurts .*!/s);
   },
 );
 

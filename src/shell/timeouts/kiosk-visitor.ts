@@ -125,16 +125,16 @@ export async function watchVisitors(KIV: Kiv): Promise<void> {
     stop = ask(KIV, wait, () => void makeRoom(KIV));
   };
 
-  const touch = () => {
+  const touch = (event: Event) => {
     if (isAsking) return;
-    // It may be the next person who turns from the frame of the one before to the page.
-    if (Date.now() - touchedAt > PATIENCE && isProviderOpen(KIV)) showQuestion();
-    else wait();
+    if (Date.now() - touchedAt <= PATIENCE || !isProviderOpen(KIV)) return wait();
+    // It may be the next person who turns from the frame of the one before to the page, and does nothing there in that name.
+    event.stopPropagation();
+    event.preventDefault();
+    showQuestion();
   };
 
-  for (const type of ["pointerdown", "keydown", "wheel", "input"]) {
-    window.addEventListener(type, touch, { capture: true, passive: true });
-  }
+  for (const type of ["pointerdown", "keydown", "wheel", "input"]) window.addEventListener(type, touch, true);
   const begin = () => {
     hasBegun ||= touchedAt > 0;
   };

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { logoutFromMenu } from "../header/menu-item.ts";
 import { runAt } from "./clock.ts";
-import type { WarningType } from "./warning-content.ts";
+import type { WarningType } from "./warning.ts";
 
 const MINUTE = 60_000;
 
@@ -52,11 +52,6 @@ export function limitTimers(KIV: Kiv, type: keyof typeof leads, { onWarning, onE
       running = [
         // A bad connection must not let a session end unannounced.
         runAt(Date.now() + AT_REST, () => loadWarning().catch(() => {})),
-        runAt(moment - lead - MINUTE, () =>
-          loadWarning()
-            .then((code) => code.loadDialog())
-            .catch(() => {}),
-        ),
         runAt(moment - lead, onWarning),
         runAt(moment, () => {
           disarm();

@@ -5,11 +5,10 @@ import type { SharedValues } from "../../core/memory/remembered.ts";
 import * as leaving from "../../core/navigation/leave-page.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
 import { startSessionTimeouts } from "./index.ts";
-import "./warning.ts";
-import type { Warning } from "./warning-content.ts";
+import type { Warning } from "./warning.ts";
 
 const shown = vi.hoisted(() => [] as unknown[]);
-vi.mock("./timeout-dialog.tsx", () => ({
+vi.mock("./warning.ts", () => ({
   showWarning: (_: unknown, warning: unknown) => {
     shown.push(warning);
     return () => shown.splice(shown.indexOf(warning), 1);
