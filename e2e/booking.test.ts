@@ -98,6 +98,7 @@ test("a booking whose answer is lost is found, and not made twice", async () => 
   await bookButton(page).click();
   await page.waitForURL(/print\/\d+/);
   expect(bookings()).toBe(1);
+  await page.getByText("Show this number at the front desk").waitFor();
 });
 
 test.each(["waits there", "has gone on"])(

@@ -14,8 +14,9 @@ export function takeSeed(KIV: Kiv, resid: Id): Seed | undefined {
     if (!reservation) continue;
     const checkinConfigs = store.take(`${name}_checkin_configs`);
     const kivConfigurations = store.take(`${name}_kiv_configurations`);
-    // One that was left behind on the way to another appointment is of no more use.
-    if (reservation.resid === resid) return { reservation, checkinConfigs, kivConfigurations };
+    // One that was left behind on the way to another appointment is of no more use. One whose booking went unanswered
+    // comes without its clinic's check-in, which only the list has.
+    if (reservation.resid === resid && checkinConfigs) return { reservation, checkinConfigs, kivConfigurations };
   }
   return undefined;
 }
