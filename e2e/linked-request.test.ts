@@ -148,6 +148,26 @@ test("what staff have said of a request by mistake can be taken back, whichever 
   expect(asked(page).size).toBe(0);
 });
 
+test("it is offered to no other caller while nobody knows what has become of its booking, nor once it is found", async () => {
+  const page = await app.open(`?${REQUEST}#login`);
+  await app.signIn(page, "operator");
+  await bookRequest(page, "Petra Lenz");
+  await chooseTime(page);
+  await answers(page).waitFor();
+  await page.context().route("**/reservations?*", async (route) => {
+    if (route.request().method() === "POST") await route.fetch();
+    else await route.continue();
+  });
+  await hook(page, "summary-book-btn").click();
+  await expect.poll(answered).toEqual(["booking_requestid=demo-request"]);
+  await newAppointment(page, "Anna Rinaldi");
+  expect(await waits(page).count()).toBe(0);
+  await page.reload();
+  await page.getByText("Petra Lenz (16/03/1982), Cardiology visit").waitFor();
+  await newAppointment(page, "Jacopo Villa");
+  expect(await waits(page).count()).toBe(0);
+});
+
 test("without what the website was told staff can ask for it again", async () => {
   app.platform.control({ fail: [{ match: "booking_requests", status: 502, answer: "Bad gateway" }] });
   const page = await app.open(`?${REQUEST}#login`);

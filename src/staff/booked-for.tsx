@@ -6,6 +6,7 @@ import { lookUpUser } from "../records/user-requests.ts";
 import { Region } from "../screen/index.ts";
 import { decodeQuery } from "../utilities/query.ts";
 import { bookRequest } from "./calls.ts";
+import { waitingRequest } from "./linked-request.ts";
 import { findNamedPatient } from "./named-patient.ts";
 import { PatientLine } from "./patient-line.tsx";
 import { asksPatientFirst } from "./rights.ts";
@@ -61,8 +62,7 @@ export function nameBookedPatient(KIV: Kiv): void {
     // The router may hear of a change after this, and would still name the route before.
     const route = window.location.hash.slice(1);
     const userid = await bookedPatient(KIV, route).catch(() => undefined);
-    const { localStorage: store } = KIV;
-    const isRequestOpen = hasStrip(KIV, route) && store.has("openRequest") && !store.has("requestOfCall");
+    const isRequestOpen = hasStrip(KIV, route) && !KIV.localStorage.has("requestOfCall") && !!waitingRequest(KIV);
     const strip = `${userid ?? ""}${isRequestOpen ? " with a request" : ""}`;
     if (strip === shown || route !== window.location.hash.slice(1)) return;
     shown = strip;
@@ -77,7 +77,7 @@ export function nameBookedPatient(KIV: Kiv): void {
   };
   window.addEventListener("hashchange", follow);
   KIV.vent.on("session:reset", follow);
-  // An earlier caller's booking may have answered the request only now.
-  KIV.on("data:changed", follow);
+  // An earlier caller's booking may have answered the request only now, or not.
+  KIV.on("change:state", follow);
   follow();
 }

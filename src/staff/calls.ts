@@ -8,7 +8,7 @@ import { history } from "../screen/index.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeQuery, encodeQuery } from "../utilities/query.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
-import { asksOf, type LinkedRequest, nameOfLink } from "./linked-request.ts";
+import { asksOf, type LinkedRequest, nameOfLink, waitingRequest } from "./linked-request.ts";
 import { findNamedPatient } from "./named-patient.ts";
 
 /**
@@ -113,7 +113,7 @@ function beginVisit(KIV: Kiv, { patient, isNextCaller }: VisitBeginning): (() =>
   const { localStorage: store, querystring } = KIV;
   // The clinic's own system opens the app for one patient.
   if (!KIV.isAdminLoggedIn() || querystring.userid) return undefined;
-  const open = store.get("openRequest");
+  const open = waitingRequest(KIV);
   const request = !empty(patient) && open?.lead_contact_id === String(patient) ? open : undefined;
   const isForRequest = store.has("requestOfCall") || askedByRequest(KIV).length > 0;
   if (!isNextCaller && !isForRequest) return undefined;
@@ -124,7 +124,7 @@ function beginVisit(KIV: Kiv, { patient, isNextCaller }: VisitBeginning): (() =>
 /** Begins the search anew with the request that was opened last, for the same patient, who pays in the same way. */
 export function bookRequest(KIV: Kiv): void {
   const answers = decodeQuery(window.location.hash).match(/\b(userid|insuranceid)=[^&/]+/g) ?? [];
-  const onOpening = () => beginCall(KIV, KIV.localStorage.get("openRequest"));
+  const onOpening = () => beginCall(KIV, waitingRequest(KIV));
   KIV.changePage("search", `query/${encodeQuery(answers.join("&") || "&")}`, { onOpening });
 }
 

@@ -1,6 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/remembered.ts";
 import { askedByRequest, endOfLink, endOfRequest } from "../core/navigation/page-address.ts";
+import { isOpen, openEntries } from "../core/page/change-states.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 
 /**
@@ -24,6 +25,16 @@ export const asksOf = (KIV: Kiv): LinkedRequest => pickKeys(KIV.querystring, ask
 /** What the booking answers that is being put together. */
 export const answeredRequest = (KIV: Kiv): LinkedRequest =>
   KIV.isAdminLoggedIn() ? (KIV.localStorage.get("requestOfCall") ?? {}) : KIV.querystring;
+
+/** The one that was opened last, unless it may have been answered by a booking whose outcome nobody knows yet. */
+export function waitingRequest(KIV: Kiv): LinkedRequest | undefined {
+  const open = KIV.localStorage.get("openRequest");
+  const name = nameOfLink(open);
+  const sent = openEntries(KIV)
+    .filter(isOpen)
+    .flatMap(({ data }) => Object.values<object>(Reflect.get(data, "requests") ?? {}));
+  return sent.some((booking) => nameOfLink(booking) === name) ? undefined : open;
+}
 
 /** Staff say on the summary whether their booking answers it. */
 export function chooseRequest(KIV: Kiv, request: LinkedRequest, isAnswered: boolean): void {

@@ -1,7 +1,14 @@
 import { useId, useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
+import { useChanges } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
-import { answeredRequest, chooseRequest, nameOfLink, requestNumbers } from "../../../staff/linked-request.ts";
+import {
+  answeredRequest,
+  chooseRequest,
+  nameOfLink,
+  requestNumbers,
+  waitingRequest,
+} from "../../../staff/linked-request.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { takeAnswers } from "./staffs-choice.ts";
 
@@ -14,9 +21,10 @@ export function RequestNotice() {
   const lacksAnswers = useAvailabilities((state) => state.bookingData.lacksAnswers);
   const sentence = useId();
   const [, redraw] = useState({});
+  useChanges();
   const answered = answeredRequest(KIV);
   const isAnswered = nameOfLink(answered) !== "";
-  const request = isAnswered ? answered : KIV.localStorage.get("openRequest");
+  const request = isAnswered ? answered : waitingRequest(KIV);
   if (!request || !nameOfLink(request, numbers)) return null;
   const change = () => {
     chooseRequest(KIV, request, !isAnswered);
