@@ -143,17 +143,24 @@ describe("another slot that the patient opens", () => {
 });
 
 it.each([
-  ["after a reload", "s1"],
-  ["at another time", "s2"],
-])("a coupon in use is asked about again %s", async (_, id) => {
+  ["is asked about again after a reload", "s2", "c1"],
+  ["is asked about again at another time", "s1", "c1"],
+  ["waits unused at a time whose page shows none", "s3", undefined],
+])("a coupon in use %s", async (_, id, couponid) => {
   const app = await opened();
+  const paid = { ...slot(), activityPrice: 48, payment_required: 1 };
+  const byInsurance = slotAt("2026-03-28 11:00", { ...paid, id: "s3", insurance_isHiddenPrice: 1 });
+  let store = withSlots(app, paid, slotAt("2026-03-28 10:00", { ...paid, id: "s2" }), byInsurance);
   app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
-  void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
-  await settled();
-  app.store.dispatch(keepBooking(app.KIV));
-  const back = await app.comeBack({ activityid: "12" }, id);
-  expect(app.posts().map(({ data }) => data.code)).toEqual(["TEN", "TEN"]);
-  expect(back.getState().selectedAvailabilities[0]).toMatchObject({ id, couponid: "c1" });
+  const visit = async (time: string) => {
+    store.dispatch(keepBooking(app.KIV));
+    store = await app.comeBack({ activityid: "12" }, time);
+    return store.getState().selectedAvailabilities[0]?.couponid;
+  };
+  await visit("s2");
+  await store.dispatch(validateCoupon(app.KIV, "TEN"));
+  expect(await visit(id)).toBe(couponid);
+  expect(await visit("s2")).toBe("c1");
 });
 
 it.each([

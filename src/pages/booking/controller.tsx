@@ -59,7 +59,7 @@ import {
 } from "./patient/patient-to-book-for.ts";
 import { CHOSEN_PERSON } from "./patient/person-choice.tsx";
 import { leaveGoneTime } from "./refusals.ts";
-import { getInitialBookingMode, isCardMissing, isPaymentCompulsory } from "./rules.ts";
+import { getInitialBookingMode, isCardMissing, isPaymentCompulsory, offersCoupon } from "./rules.ts";
 import { advance } from "./steps.ts";
 import { BookingSummary } from "./summary.tsx";
 import { showField } from "./validation.ts";
@@ -164,7 +164,7 @@ async function prepareForm(
   store.dispatch(setBookingMode(mode));
   store.dispatch(setPreviousAvailability(null));
   store.dispatch(setCouponError(false));
-  store.dispatch(setCouponCode(""));
+  store.dispatch(setCouponCode(left?.coupon ?? ""));
   store.dispatch(setSelectedAvailabilities(slots));
   store.dispatch(followPrescription(KIV));
   store.dispatch(setPolicyUserId(userid));
@@ -174,7 +174,7 @@ async function prepareForm(
     await store.dispatch(insertReservation(KIV));
     return;
   }
-  if (left?.coupon) void store.dispatch(validateCoupon(KIV, left.coupon));
+  if (left?.coupon && offersCoupon(KIV, isMultiple, slots)) void store.dispatch(validateCoupon(KIV, left.coupon));
   store.dispatch(setLoader(false));
   // Somebody who was added for this booking is seen to be chosen before the button is pressed.
   if (isOther) requestAnimationFrame(() => showField(CHOSEN_PERSON));

@@ -21,6 +21,7 @@ import {
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
 import type { ReservationRequest } from "./requests.ts";
+import { offersCoupon } from "./rules.ts";
 
 /** What somebody has filled in stays with the session while another page is open, and fits any form for the same services. */
 
@@ -80,7 +81,10 @@ export const saveSummaryBookingData =
   (_, getState) => {
     const state = getState();
     const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
-    const coupon = state.previousAvailability || state.coupon.isLoading ? state.coupon.code : undefined;
+    // Where none can be used, it only waits for a time that takes it.
+    const waits = !offersCoupon(KIV, state.isMultiple, slots);
+    const isCouponKept = waits || state.previousAvailability || state.coupon.isLoading;
+    const coupon = (isCouponKept && state.coupon.code) || undefined;
     const bookingFiles = uploadDocument.documents.data;
     const files = bookingFiles.map((file) => file.id);
     const form: KeptForm = { id, bookingData, bookingMode, coupon, files, ...askedFor(slots) };

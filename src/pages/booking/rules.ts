@@ -27,6 +27,20 @@ export const isPriceVisible = (
 export const isPaymentEnabled = (KIV: Kiv, { payment_required }: Availability): boolean =>
   wholeNumber(payment_required) !== KIV.constants.PAYMENT_OFF;
 
+export const takesCoupons = ({ coupon }: Availability): boolean => wholeNumber(coupon) !== 0;
+
+/** Whether there is anything to tell or to choose about paying this slot. */
+export function hasPaymentOptions(KIV: Kiv, slot: Availability): boolean {
+  const isPayable = !KIV.isAdminLoggedIn() && isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot);
+  const isPlainPrepayment =
+    isPaymentCompulsory(slot) && empty(slot.discount) && empty(slot.surcharges) && !takesCoupons(slot);
+  return isPayable && !isPlainPrepayment && !isOnlinePaymentBarred(KIV);
+}
+
+/** Whether a coupon can be entered here, and seen. */
+export const offersCoupon = (KIV: Kiv, isMultiple: boolean, [slot]: readonly Availability[]): boolean =>
+  !isMultiple && slot !== undefined && takesCoupons(slot) && hasPaymentOptions(KIV, slot);
+
 /** Whether paying online costs something else than paying at the centre. */
 export const hasOnlinePriceDetails = (slot: Availability): boolean =>
   (!empty(slot.surcharges) || !empty(slot.discounted_amount)) &&

@@ -5,25 +5,14 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { showChange } from "../../../records/price-change.ts";
-import { isOnlinePaymentBarred } from "../../../records/reservation-payment.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
 import { CouponBox } from "../coupon/coupon-box.tsx";
-import { hasOnlinePriceDetails, isPaymentCompulsory, isPaymentEnabled, isPriceVisible } from "../rules.ts";
+import { hasOnlinePriceDetails, hasPaymentOptions, isPaymentCompulsory, takesCoupons } from "../rules.ts";
 import { PaymentModeSelector } from "./payment-mode-selector.tsx";
 import "./payment-options.css";
-
-const takesCoupons = ({ coupon }: Availability) => wholeNumber(coupon) !== 0;
-
-/** Whether there is anything to tell or to choose about paying this slot. */
-function hasPaymentOptions(KIV: Kiv, slot: Availability): boolean {
-  const isPayable = !KIV.isAdminLoggedIn() && isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot);
-  const isPlainPrepayment =
-    isPaymentCompulsory(slot) && empty(slot.discount) && empty(slot.surcharges) && !takesCoupons(slot);
-  return isPayable && !isPlainPrepayment && !isOnlinePaymentBarred(KIV);
-}
 
 export function PaymentOptions() {
   const KIV = useKiv();
