@@ -36,16 +36,18 @@ export function searchTabs(KIV: Kiv) {
   };
   if (!second || isForeignOperator || !isOffered(first) || !isOffered(second)) return undefined;
 
-  const prescription = prescriptionSearch(KIV);
-  const isFirstActive = prescription?.activityid
-    ? kindOf(first) === "prescriptions"
-    : first.includes(KIV.SearchApp.entity ?? "");
+  const isPrescribed = Boolean(prescriptionSearch(KIV)?.activityid);
+  // A link also leads to a prescription's search where the clinic has no tab for it.
+  const isFirstActive =
+    isPrescribed && [first, second].includes("prescriptions")
+      ? first === "prescriptions"
+      : first.includes(KIV.SearchApp.entity ?? "");
   return [
     { page: first, prefix: "default_search", entity: config.getDefaultSearchEntity(), isActive: isFirstActive },
     { page: second, prefix: "second_search", entity: second.replace("search_", ""), isActive: !isFirstActive },
   ].map(({ page, prefix, entity, isActive }) => ({
     // Whoever follows a link to a doctor has no prescription that would count.
-    isActive: isActive && (kindOf(page) !== "prescriptions" || Boolean(prescription?.activityid)),
+    isActive: isActive && (kindOf(page) !== "prescriptions" || isPrescribed),
     // A prescription is asked for on a page of its own.
     ...(kindOf(page) === "prescriptions" ? { leadsTo: page, route: "" } : { leadsTo: "search", route: entity }),
     id: `${prefix}_${kindOf(page)}`,
