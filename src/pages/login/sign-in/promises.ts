@@ -12,7 +12,8 @@ export function endPromises(KIV: Kiv, view: View): void {
     if (view.isDestroyed) return;
     // Whoever is about to sign in keeps what they have typed.
     const fields = view.findAll<HTMLInputElement>("input");
-    if (fields.every(({ value, defaultValue }) => value === defaultValue)) KIV.trigger("login:index");
+    if (fields.every(({ value, defaultValue }) => value === defaultValue))
+      KIV.forceNavigate(KIV.getCurrentRoute() ?? "login");
     else for (const reminder of view.findAll(".qv-reminder")) reminder.remove();
   }, LOOK_MS);
 }

@@ -27,6 +27,7 @@ function opened(state: ShellState = {}, parameters?: SignInParameters) {
     mainRegion: { show },
     LM: { doLogin },
     changePage,
+    forceNavigate: () => {},
     querystring: {},
     getCurrentPage: () => "login",
     getCurrentRoute: () => "login",

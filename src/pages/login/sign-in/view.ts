@@ -75,7 +75,7 @@ class SignInView extends View {
       "click .js-back": () => this.goBack(),
       "click .js-forget-relative": () => {
         KIV.localStorage.unset("familyToAdd");
-        KIV.trigger("login:index");
+        KIV.forceNavigate(KIV.getCurrentRoute() ?? "login");
       },
       "click .js-GoToPage": (event: Event, { dataset }: HTMLElement) => {
         event.preventDefault();
