@@ -113,5 +113,6 @@ export async function startSessionTimeouts(KIV: Kiv): Promise<void> {
     idle.followOtherWindow();
     absolute.followOtherWindow();
   });
+  window.addEventListener("pageshow", ({ persisted }) => persisted && session.wake());
   if (KIV.isKioskKiv()) await (await KIV.retryLoad(() => import("./kiosk-visitor.ts"))).watchVisitors(KIV);
 }

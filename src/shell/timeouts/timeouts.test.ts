@@ -236,7 +236,11 @@ test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: 
   expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(goesOn);
 });
 
-test("whoever comes back to a window that somebody else has taken over reads whose it is", () => {
+test.each<[string, (written: StorageEventInit) => Event]>([
+  ["to a window", (written) => new StorageEvent("storage", written)],
+  // It has heard nothing of the other window.
+  ["by the browser's Back to a page", () => new PageTransitionEvent("pageshow", { persisted: true })],
+])("whoever comes back %s that somebody else has taken over reads whose it is", (_case, wake) => {
   vi.spyOn(leaving, "reloadPage").mockReturnValue();
   const { KIV, signIn } = watchedSession();
   signIn({}, operator);
@@ -244,6 +248,7 @@ test("whoever comes back to a window that somebody else has taken over reads who
   const oldValue = JSON.stringify(store.attributes);
   store.attributes = { sessionid: "s2", userid: 8 };
   const newValue = JSON.stringify(store.attributes);
-  window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue }));
+  window.dispatchEvent(wake({ key: store.id, oldValue, newValue }));
+  expect(KIV.getLoggedUserId()).toBe(8);
   expect(KIV.localStorage.get("alert")).toMatchObject({ phrase: "Somebody Else In Other Window" });
 });
