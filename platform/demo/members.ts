@@ -82,18 +82,6 @@ export const ownName = (clinic: Clinic, areaid: string, kind: Kind, id: string):
 export const portalNumber = (clinic: Clinic, areaid: string, kind: Kind, id: string): string =>
   listed[kind](clinic).find((one) => ownName(clinic, areaid, kind, one.id).id === id)?.id ?? id;
 
-/** The portal's number of an insurance that one of its clinics calls so; nothing where none does. */
-export const insuranceOfClinic = (clinic: Clinic, { id, title }: Named): string | undefined => {
-  const { areas, insurances } = catalogue(clinic);
-  const isMeant = (areaid: string, insuranceid: string) => {
-    const own = ownName(clinic, areaid, "insurances", insuranceid);
-    return own.id === id && own.title === title;
-  };
-  return isPortal(clinic)
-    ? insurances.find(({ insuranceid }) => areas.some(({ areaid }) => isMeant(areaid, insuranceid)))?.insuranceid
-    : undefined;
-};
-
 export const privacyOf = (clinic: Clinic, areaid: string) => {
   const { name, privacyIsElsewhere } = memberAt(clinic, areaid);
   return {

@@ -8,7 +8,7 @@ export interface Policy {
   policy_subscriptionid: string;
   userid: string;
   insuranceid: string;
-  /** How the clinic of a portal calls the insurance, where the card was added for an appointment there. */
+  /** How the clinic of a portal calls the insurance, where the card was once added for an appointment there. */
   there?: Named | undefined;
   holder: string;
   number: string;

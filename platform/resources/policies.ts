@@ -1,5 +1,4 @@
 import { catalogue } from "../demo/catalogue.ts";
-import { insuranceOfClinic } from "../demo/members.ts";
 import { mayManage, people } from "../demo/people.ts";
 import { found, ok, refusal } from "../kernel/answers.ts";
 import type { Clinic } from "../kernel/clinic.ts";
@@ -72,11 +71,7 @@ export const insurancePolicies: Endpoint[] = [
     (call) => {
       const { clinic, data } = call;
       const userid = managedUser(call);
-      const number = text(data.number).trim();
-      // A profile names the portal's insurance, a booking that of its clinic; the title tells which it is.
-      const named = { id: text(data.insuranceid), title: text(data.insurance_title) };
-      const known = insuranceOfClinic(clinic, named);
-      const insuranceid = known ?? named.id;
+      const [insuranceid, number] = [text(data.insuranceid), text(data.number).trim()];
       const card = insurerOf(clinic, insuranceid)?.card;
       if (!card || !number || (card.digits && number.length !== card.digits)) {
         throw refusal("Please check insurance and card number.");
@@ -95,7 +90,6 @@ export const insurancePolicies: Endpoint[] = [
         policy_subscriptionid,
         userid,
         insuranceid,
-        there: known === undefined ? undefined : named,
         number,
         expires,
         holder: text(data.holder),
