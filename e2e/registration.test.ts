@@ -135,6 +135,9 @@ test("while the sign-in code is due only whoever has just registered corrects wh
   await fillIn(page);
   await register(page).click();
   await correct(page).waitFor();
+  // The platform may write a number in groups.
+  const vera = [...people(app.platform.clinic).values()].at(-1);
+  if (vera) vera.phone = "+39 320 555 7788";
   await page.reload();
   await correct(page).click();
   await page.locator("#newAddress").fill("+39 320 555 7799");

@@ -4,7 +4,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { noteCodeReceiver } from "../../../core/session/contact-code.ts";
-import { followContact } from "../../../core/session/login-name.ts";
+import { followContact, isSameContact } from "../../../core/session/login-name.ts";
 import { owedProof } from "../../../core/session/owed-proof.ts";
 import { tapPhone } from "../../../phrases/clinic-phone.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -38,8 +38,8 @@ const VERIFIED_SHOWN_MS = 1000;
  */
 function mayCorrectContact(KIV: Kiv): boolean {
   const { mergeeid, created, phone, email } = KIV.getLoggedUserData() ?? {};
-  const registered = KIV.localStorage.get("fromRegister");
-  if (owedProof(KIV) === "login code" && !(registered && [phone, email].includes(registered))) return false;
+  const hasJustRegistered = [phone, email].some((one) => isSameContact(one, KIV.localStorage.get("fromRegister")));
+  if (owedProof(KIV) === "login code" && !hasJustRegistered) return false;
   const sinceMerger = getTimestamp() - Number(created);
   return empty(mergeeid) || sinceMerger >= KIV.constants.REVERT_HOT_FUSION_USER_CREATION_INTERVAL;
 }
