@@ -5,7 +5,7 @@ import { documents } from "../platform/providers/bills.ts";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { issueToken, tokenReason } from "../platform/resources/tokens-store.ts";
-import { comeToRest, hook, journeys, phone, sizes } from "./journey.ts";
+import { comeToRest, desktop, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
@@ -466,24 +466,30 @@ test.each([
   await page.getByLabel("New password").waitFor();
 });
 
-test.each(sizes)("who pays by a link, on %s, sees that visit and can try again", async (_, size) => {
-  const page = await app.open(paymentLink(), size);
-  const pay = page.getByRole("button", { name: /^Pay €/ });
-  await page.getByRole("button", { name: "Pay later" }).click();
-  const again = page.getByRole("button", { name: "Pay now" });
-  await again.click();
-  await pay.click();
-  await page.getByRole("button", { name: "Cancel and go back" }).click();
-  await page.getByText("You have not paid for the appointment yet.").waitFor();
-  await again.click();
-  await pay.click();
-  await page.waitForURL(/providers/);
-  await pay.click();
-  await page.getByText("Your payment has arrived.").waitFor();
-  await page.getByText(/^Back to (my )?appointments$/).click();
-  await app.signIn(page, "petra.lenz");
-  await page.getByText("Nutrition advice").waitFor();
-});
+test.each([
+  ["a phone", phone, "petra.lenz", "Nutrition advice"],
+  ["a desktop, for a relative", desktop, "patient", "Cardiology visit"],
+])(
+  "who pays by a link, on %s, sees that visit, can try again, and signs in for the own ones",
+  async (_, size, who, own) => {
+    const page = await app.open(paymentLink(), size);
+    const pay = page.getByRole("button", { name: /^Pay €/ });
+    await page.getByRole("button", { name: "Pay later" }).click();
+    const again = page.getByRole("button", { name: "Pay now" });
+    await again.click();
+    await pay.click();
+    await page.getByRole("button", { name: "Cancel and go back" }).click();
+    await page.getByText("You have not paid for the appointment yet.").waitFor();
+    await again.click();
+    await pay.click();
+    await page.waitForURL(/providers/);
+    await pay.click();
+    await page.getByText("Your payment has arrived.").waitFor();
+    await page.getByText(/^Back to (my )?appointments$/).click();
+    await app.signIn(page, who);
+    await page.getByRole("main").getByText(own).first().waitFor();
+  },
+);
 
 test("who pays for a document by a link can try again, and signs in to read it", async () => {
   const bill = documents(app.platform.clinic).get("8202");

@@ -206,9 +206,12 @@ export function loginModule(KIV: Kiv): LoginModule {
   function signIn(data: LoginData, answer: LoginAnswer, isByItself: boolean, owesCode: () => boolean): void {
     const { sessionid } = answer;
     const user = userOf(answer);
+    const askedByLink = KIV.linkSession && wayBack(KIV);
     if (KIV.config.isMobileApp()) KIV.setSession(sessionid, { ...user, sessionid }, { ...data, sessionid }, owesCode);
     else KIV.setSession(sessionid, user, null, owesCode);
     if (KIV.config.isSettingOn("dossierOTPVerification")) resetDossierAuth(KIV, isByItself);
+    // Whoever a link's window has asked to sign in may be another than its patient: a relative who pays, say.
+    if (askedByLink?.page && !isOnTheWay(KIV)) setWayBack(KIV, askedByLink);
 
     const store = KIV.localStorage;
     const isBooking = store.has("last_availabilities_searched");
