@@ -38,6 +38,7 @@ export function sessionKiv({ settings = {}, answers = {}, querystring = {}, isPh
       getInstanceConfig: (name: string) => settings[name],
       isMobileApp: () => isPhoneApp,
       areCookiesEnabled: () => true,
+      isPortalInstance: () => false,
     },
     bridge: {
       credentials: {
