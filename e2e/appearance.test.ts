@@ -33,11 +33,12 @@ test("a patient finds and books in Italian, and sees every control of a clinic w
 });
 
 test("on a phone the clinic's own text below the app can be read, and its chat stays in the window", async () => {
-  const kivCustomBody = `<p>In an emergency call <a href="tel:118">118</a></p><div id="chat" style="position: fixed"></div>`;
-  app.platform.control({ settings: { kivCustomBody } });
+  const kivCustomBody = `<p>In an emergency call <a href="tel:118">118</a></p><div class="chat">Chat</div><div class="chat"></div>`;
+  const kivCustomHeader = "<style>.chat { position: fixed }</style>";
+  app.platform.control({ settings: { kivCustomBody, kivCustomHeader } });
   const page = await app.open("#search", phone);
   const number = page.getByRole("link", { name: "118" });
   await number.scrollIntoViewIfNeeded();
   expect(await isSeen(number)).toBe(true);
-  expect(await page.locator("body > #chat").count()).toBe(1);
+  expect(await page.locator("body > .chat").count()).toBe(2);
 });

@@ -22,7 +22,8 @@ function runnableCopy(source: HTMLScriptElement): HTMLScriptElement {
   return script;
 }
 
-/** Whether it is read in its place on the page, unlike a chat button that stands in the window. */
+/** Whether it is read in its place on the page, unlike a chat button that stands in the window, or is still to come. */
 export const isReadInPlace = (node: Node): boolean =>
-  !(node instanceof HTMLScriptElement) &&
-  !(node instanceof HTMLElement && /fixed|absolute/.test(getComputedStyle(node).position));
+  node instanceof HTMLElement
+    ? node.offsetHeight > 0 && !/fixed|absolute/.test(getComputedStyle(node).position)
+    : node instanceof Text && node.data.trim() !== "";

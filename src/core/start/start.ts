@@ -233,18 +233,19 @@ export function startMembers(KIV: Kiv): StartMembers {
   /** What the clinic adds to its web page; it comes from the clinic's settings only. */
   function addOwnMarkup(): void {
     const added = injectHtml(String(KIV.config.getInstanceConfig("kivCustomBody") ?? ""), "body");
-    if (KIV.config.isMobile()) {
-      // There the app lies over the page and scrolls by itself.
-      document.getElementById("main-wrapper-content-region")?.append(...added.filter(isReadInPlace));
-    }
     injectHtml(String(KIV.config.getInstanceConfig("kivCustomHeader") ?? ""), "head", true);
-    for (const { href, media } of Object.values((KIV.config.get("css") as StartAnswer["css"]) ?? {})) {
+    const sheets = Object.values((KIV.config.get("css") as StartAnswer["css"]) ?? {}).map(({ href, media }) => {
       const link = document.createElement("link");
       link.rel = "stylesheet";
       link.href = href;
       if (media) link.media = media;
       document.head.append(link);
-    }
+      return new Promise((settle) => Object.assign(link, { onload: settle, onerror: settle }));
+    });
+    if (!KIV.config.isMobile()) return;
+    // There the app lies over the page and scrolls by itself. The clinic's styles say what stands in the window.
+    const place = document.getElementById("main-wrapper-content-region");
+    void Promise.all(sheets).then(() => place?.append(...added.filter(isReadInPlace)));
   }
 
   /** Without its cookie the platform may know the session all the same. */
