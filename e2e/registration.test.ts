@@ -585,6 +585,10 @@ test.each(sizes)("on %s whoever has booked without an account finds the visit ag
     const byMessage = await app.open(start(), viewport);
     await byMessage.goto(`${app.platform.url}/demo/visit-message${query}`);
     await byMessage.getByRole("link", { name: "See your visit" }).click();
+    // Such a message also comes to those who have an account with the insurer.
+    const ofInsurer = byMessage.getByRole("link", { name: "Sign in with your insurance account" });
+    await byMessage.getByLabel(/^Email or mobile/).waitFor();
+    expect(await ofInsurer.count()).toBe(query ? 1 : 0);
     await signIn(byMessage);
     await byMessage.waitForURL(/#reservations\/print\/\d+$/);
     await byMessage.getByRole("main").getByText("Tom Hill").first().waitFor();

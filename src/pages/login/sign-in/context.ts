@@ -4,6 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { othersWordsEnd } from "../../../core/memory/drafts.ts";
 import type { PageRoute } from "../../../core/navigation/page-route.ts";
 import { wayBack } from "../../../core/navigation/way-back.ts";
+import { isInsurersPortal } from "../../../core/session/insurer-portal.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -87,6 +88,8 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   return {
     ...otherWays,
     signupLink: t("Kiv External Signup Link"),
+    // Messages about a visit lead to the form that takes its code, also those who have an account there.
+    hasInsurersSignIn: isInsurersPortal(KIV),
     reminders: [
       KIV.isLoggedIn() && t("Kiv Link Needs Password"),
       services && t("Kiv Currently Booking", [services]),
