@@ -79,8 +79,8 @@ const sendMove =
         if (result.state === "made") {
           handOver(KIV, result, resid);
           leaveMove(KIV, alert, { resid, userid });
-          // It may have been cancelled in another window since, which says more than the refusal.
-        } else if (result.state !== "refused" || isTaken || (await recallMoved(KIV, resid, userid)) !== "ended") {
+          // It may have been moved or cancelled elsewhere since, which says more than the refusal.
+        } else if (result.state === "unknown" || isTaken || (await recallMoved(KIV, resid, userid)) !== "ended") {
           outcome.tell(alert);
           if (isTaken) await dispatch(searchAgain(KIV));
         }

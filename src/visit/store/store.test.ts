@@ -39,6 +39,7 @@ function open(query: store.SearchCriteria = {}, ...setup: Setup) {
 
 beforeEach(() => openChanges.clear());
 
+const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
 const refused = (exception = "SOME_FAILURE"): SlotAnswer => ({ result: "ERROR", exception, msg: "No" });
 const week = (...times: string[]) => found(times.map((time) => slotAt(time)));
 
@@ -402,7 +403,6 @@ describe("a chosen slot", () => {
     expect(KIV.localStorage.get("last_reservation_modified")).toMatchObject({ resid: "77" });
     expect(KIV.localStorage.get("rescheduleReservation")).toMatchObject({ msg: "Moved" });
 
-    const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
     const lost = await moving();
     void lost.made.dispatch(confirmUpdate(lost.KIV));
     await lost.next().answer(silence);
@@ -454,7 +454,6 @@ describe("a chosen slot", () => {
   it("is said to be refused only as long as the appointment stands where it was, and no later move is under way", async () => {
     const from = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
     const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation: from });
-    const silence = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
     const lose = async () => {
       void made.dispatch(confirmUpdate(KIV));
       await next().answer(silence);
@@ -480,6 +479,20 @@ describe("a chosen slot", () => {
     window.dispatchEvent(new Event("online"));
     expect(next).toThrow();
     await later.answer({ result: "OK" });
+  });
+
+  it("gives way to the appointment's page where that was cancelled while the answer to the move was lost", async () => {
+    const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
+    const { KIV, made, next, visits } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    void made.dispatch(confirmUpdate(KIV));
+    const cancelled = { result: "OK", return: { ...rescheduleReservation, is_pending: 3 } } as const;
+    for (const answer of [silence, cancelled, cancelled, cancelled]) {
+      void next().answer(answer);
+      await vi.advanceTimersByTimeAsync(5000);
+    }
+    expect(visits).toMatchObject([["77", undefined, { msg: "Kiv Move Cancelled" }]]);
   });
 
   const now = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
