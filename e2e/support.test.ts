@@ -42,6 +42,8 @@ test("a visitor who signs in takes a message along from its own page only", asyn
   await hook(page, "goto-login").click();
   await app.signIn(page);
   await expect.poll(() => message.inputValue()).toBe("Please call me, I may be pregnant.");
+  // What the clinic knows need not be typed.
+  expect(await page.getByLabel("Name").inputValue()).toBe("Anna Rinaldi");
 
   const other = await app.open("#contactus");
   await other.getByLabel("Your message").fill("Please call me, I may be pregnant.");

@@ -124,7 +124,8 @@ function typedFields(KIV: Kiv): SupportState["fields"] {
   const choices = choicesOf(KIV);
   for (const key of Object.keys(fields) as FieldKey[]) {
     const value = typed[key];
-    if (typeof value !== "string") continue;
+    // Whoever signs in on the way need not type what the clinic knows.
+    if (typeof value !== "string" || !value) continue;
     if (!choices[key]) fields[key] = { ...fields[key], value };
     else if (choices[key].includes(value)) fields[key] = { ...fields[key], value: t(value) };
   }
