@@ -91,10 +91,15 @@ test("an earlier time that is only offered is no second appointment until it is 
     expect(await button(page, name).count()).toBe(0);
   expect(await page.getByText("Check-in").count()).toBe(0);
   await expectNoBarriers(page);
+  // The list cannot be fetched any more, and yet holds one visit only.
+  await page.route(/reservations\?/, (request) => request.abort());
   await button(page, "Take the earlier time").click();
   await page.getByText("The new time is yours.").waitFor();
   await button(page, "I am coming").waitFor();
   await page.getByText("Confirmed", { exact: true }).waitFor();
+  await button(page, "Back to appointments").click();
+  await card.getByText("Confirmed", { exact: true }).waitFor();
+  expect(await hook(page, "res-7011").count()).toBe(0);
 });
 
 test("whoever refuses an earlier time keeps the visit, and hears of no cancellation", async () => {

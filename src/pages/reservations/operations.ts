@@ -182,6 +182,8 @@ const change =
     made: ReservationFields,
     send: (outcome: Outcome) => Promise<ResponseEnvelope>,
     show?: ChangePage<ReservationFields>["show"],
+    /** Another visit that is given up with it. */
+    givenUp?: Id | null,
   ): Operation =>
   async (dispatch) => {
     dispatch(setRequesting(true));
@@ -192,6 +194,9 @@ const change =
       ...(show && { show }),
       onKnown({ state, now = state === "made" ? made : {} }) {
         dispatch(amendReservation({ resid: reservation.resid ?? "", fields: now }));
+        if (givenUp && state === "made") {
+          dispatch(amendReservation({ resid: givenUp, fields: { is_pending: constants.RES_USER_CANCELLED } }));
+        }
         dispatch(setRequesting(false));
         // The clinic may have changed or removed it.
         if (state === "refused") announceChange(KIV, "appointments");
@@ -233,6 +238,8 @@ export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): Op
     { resid: reservation.resid ?? "" },
     { replaceable_resid: "", replace_reservation_text: "" },
     (outcome) => replaceReservation(KIV, reservation.resid ?? "", reservation.replaceable_resid ?? "", outcome),
+    undefined,
+    reservation.replaceable_resid,
   );
 
 /** Leaves an earlier time to others, and leads to the visit that stands. */
