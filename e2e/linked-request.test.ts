@@ -213,10 +213,22 @@ test("it waits no more once the clinic has been asked to arrange it", async () =
   await button(page, /^Ask the clinic/).click();
   await page.getByLabel("Find a patient").fill("Petra Lenz");
   await page.locator(".ui-search__result").first().click();
+  let letGo = () => {};
+  const isFree = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route(/_apprequest/, async (route) => {
+    await isFree;
+    await route.continue();
+  });
+  const isSent = page.waitForRequest(/_apprequest/);
   await button(page, "Send the request").click();
-  await page.getByText("The request has been sent.").waitFor();
-  await newAppointment(page, "Petra Lenz");
+  await isSent;
+  await newAppointment(page, "Anna Rinaldi");
   expect([asked(page).size, await waits(page).count()]).toEqual([0, 0]);
+  letGo();
+  await page.getByText("The request has been sent.").waitFor();
+  await waits(page).waitFor({ state: "detached" });
 });
 
 test("the clinic's system opens the app for one patient after the other in the same window", async () => {

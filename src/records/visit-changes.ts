@@ -102,7 +102,7 @@ export const requestTexts = {
  * What the clinic is asked to do by itself. Nothing can be looked up that would tell whether it has arrived. Staff hear
  * for which patient it was.
  */
-export const clinicRequest: ChangeKind<{ patient?: string | undefined }> = {
+export const clinicRequest: ChangeKind<{ patient?: string | undefined; requests?: object[] }> = {
   name: "clinicRequest",
   look: async () => ({}),
   words(_KIV, { patient }, { state }) {

@@ -26,14 +26,14 @@ export const asksOf = (KIV: Kiv): LinkedRequest => pickKeys(KIV.querystring, ask
 export const answeredRequest = (KIV: Kiv): LinkedRequest =>
   KIV.isAdminLoggedIn() ? (KIV.localStorage.get("requestOfCall") ?? {}) : KIV.querystring;
 
-/** The one that was opened last, unless it may have been answered by a booking whose outcome nobody knows yet. */
+/** The one that was opened last, unless what answers it is on its way, or nobody knows yet what has become of that. */
 export function waitingRequest(KIV: Kiv): LinkedRequest | undefined {
   const open = KIV.localStorage.get("openRequest");
   const name = nameOfLink(open);
   const sent = openEntries(KIV)
     .filter(isOpen)
     .flatMap(({ data }) => Object.values<object>(Reflect.get(data, "requests") ?? {}));
-  return sent.some((booking) => nameOfLink(booking) === name) ? undefined : open;
+  return sent.some((one) => nameOfLink(one) === name) ? undefined : open;
 }
 
 /** Staff say on the summary whether their booking answers it. */
@@ -57,4 +57,5 @@ export function endRequest(KIV: Kiv, sent: object = {}): void {
   const calls = Object.entries(store.get("calls") ?? {}).map(([call, values]) => [call, without(values)]);
   store.attributes = { ...without(store.attributes), calls: Object.fromEntries(calls) };
   if (nameOfLink(KIV.querystring) === name) endOfLink(KIV, askedByRequest(KIV));
+  KIV.trigger("change:state", name);
 }

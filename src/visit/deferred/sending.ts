@@ -146,6 +146,8 @@ export interface FilledIn {
   requestedFor: Id;
   /** Whom staff ask for. */
   patient?: string | undefined;
+  /** By its number, the request from the website that it answers. */
+  answered?: object;
 }
 
 const sendOne = (
@@ -196,7 +198,7 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   await makeChange(KIV, clinicRequest, {
     matter,
     about,
-    data: { patient },
+    data: { patient, requests: [{ ...filledIn?.answered }] },
     isShown: () => !isLeft(),
     async send(sender) {
       outcome = { ...(await sendEach(KIV, request, sender, { ...filledIn, requestedFor })), sender };

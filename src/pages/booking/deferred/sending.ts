@@ -7,10 +7,10 @@ import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
 import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { documentUploadBody } from "../../../kit/clinic/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
-import { answeredRequest, endRequest } from "../../../staff/linked-request.ts";
+import { answeredRequest, endRequest, requestNumbers } from "../../../staff/linked-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
-import { omitKeys } from "../../../utilities/record-keys.ts";
+import { omitKeys, pickKeys } from "../../../utilities/record-keys.ts";
 import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
 import {
   alertOf,
@@ -147,9 +147,9 @@ export const bookDeferred =
       forgetAnswers(KIV, { activityid: request.activityid, requestedFor: person.id });
     };
     forget();
-    const answered = answeredRequest(KIV);
+    const answered = pickKeys(answeredRequest(KIV), requestNumbers);
     const patient = KIV.isAdminLoggedIn() ? person.name : undefined;
-    const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id, patient });
+    const sending = sendRequest(KIV, request, { answers: payload, requestedFor: person.id, patient, answered });
     const outcome = await untilSent(sending, () => keepRequest(KIV, getState(), ownerid), forget);
     if (outcome.kind !== "sent") {
       if (outcome.kind === "unanswered") dispatch(setUnanswered());
