@@ -1,5 +1,6 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { infoForNext } from "../../core/page/commands.ts";
 import { t } from "../../phrases/translator.ts";
 import { limitTimers } from "./limit.ts";
@@ -113,6 +114,11 @@ export async function startSessionTimeouts(KIV: Kiv): Promise<void> {
     idle.followOtherWindow();
     absolute.followOtherWindow();
   });
-  window.addEventListener("pageshow", ({ persisted }) => persisted && session.wake());
+  // Browsers keep a page that was left as it stood, and what it knows of the stores may be of somebody who has gone since.
+  window.addEventListener("pageshow", ({ persisted }) => {
+    if (!persisted || KIV.permanentLocalStorage.get("sessionid") === KIV.getSessionid()) return;
+    document.body.hidden = true;
+    reloadPage();
+  });
   if (KIV.isKioskKiv()) await (await KIV.retryLoad(() => import("./kiosk-visitor.ts"))).watchVisitors(KIV);
 }

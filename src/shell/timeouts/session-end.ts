@@ -85,12 +85,6 @@ export function sessionEnd(KIV: Kiv) {
       }, PATIENCE);
     },
 
-    /** Browsers keep a page that was left as it stood, and not all of them tell it later what other windows have written. */
-    wake(): void {
-      const sessionid = KIV.getSessionid();
-      if (sessionid && KIV.permanentLocalStorage.get("sessionid") !== sessionid) follow(KIV);
-    },
-
     /** Another window has written to the store that all of them share: did it end or replace the session? */
     followOtherWindow({ oldValue, newValue }: StorageEvent): void {
       const sessionid = KIV.getSessionid();

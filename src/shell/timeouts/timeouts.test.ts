@@ -236,11 +236,7 @@ test.each<[string, { page: string; awaits?: string; isTyping?: boolean; store?: 
   expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(goesOn);
 });
 
-test.each<[string, (written: StorageEventInit) => Event]>([
-  ["to a window", (written) => new StorageEvent("storage", written)],
-  // It has heard nothing of the other window.
-  ["by the browser's Back to a page", () => new PageTransitionEvent("pageshow", { persisted: true })],
-])("whoever comes back %s that somebody else has taken over reads whose it is", (_case, wake) => {
+test("whoever comes back to a window that somebody else has taken over reads whose it is", () => {
   vi.spyOn(leaving, "reloadPage").mockReturnValue();
   const { KIV, signIn } = watchedSession();
   signIn({}, operator);
@@ -248,7 +244,27 @@ test.each<[string, (written: StorageEventInit) => Event]>([
   const oldValue = JSON.stringify(store.attributes);
   store.attributes = { sessionid: "s2", userid: 8 };
   const newValue = JSON.stringify(store.attributes);
-  window.dispatchEvent(wake({ key: store.id, oldValue, newValue }));
-  expect(KIV.getLoggedUserId()).toBe(8);
+  window.dispatchEvent(new StorageEvent("storage", { key: store.id, oldValue, newValue }));
   expect(KIV.localStorage.get("alert")).toMatchObject({ phrase: "Somebody Else In Other Window" });
+});
+
+test.each<[string, Partial<SharedValues>, boolean]>([
+  ["stays with whoever is still signed in", {}, false],
+  ["begins anew for somebody else", { sessionid: "s2", userid: 8 }, true],
+  ["begins anew after a sign-out", { sessionid: undefined }, true],
+])("a page that the browser has kept for Back %s", (_case, now, beginsAnew) => {
+  const reload = vi.spyOn(leaving, "reloadPage").mockClear().mockReturnValue();
+  const listening = vi.spyOn(window, "addEventListener");
+  const { KIV, signIn } = watchedSession();
+  const comeBack = listening.mock.calls.find(([type]) => type === "pageshow")?.[1] as EventListener;
+  listening.mockRestore();
+  signIn({});
+  keepDraft(KIV, "draft", { text: "Eczema" });
+  KIV.permanentLocalStorage.set(now);
+  const known = JSON.stringify({ ...sessionStorage });
+  comeBack(new PageTransitionEvent("pageshow", { persisted: true }));
+  expect([reload.mock.calls.length > 0, document.body.hidden]).toEqual([beginsAnew, beginsAnew]);
+  // Another page of this window may have written there since.
+  expect(JSON.stringify({ ...sessionStorage })).toBe(known);
+  document.body.hidden = false;
 });
