@@ -109,8 +109,15 @@ it("shows an appointment that was handed over without a request, and fetches the
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   expect([requests.length, getState().reservation]).toEqual([0, { resid: "5" }]);
+  // Alone it is no list, whatever could not be fetched before.
+  void dispatch(fetchReservationList(KIV, undefined, true));
+  requests[0]?.answer({ result: "ERROR" });
+  await settled();
   dispatch(loadReservationsIfNeeded(KIV));
-  expect(requests).toHaveLength(1);
+  const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  requests[1]?.answer({ result: "ERROR" });
+  await settled();
+  expect(failedPage).toHaveBeenCalledOnce();
 });
 
 it("takes over only the appointment that was asked for", () => {

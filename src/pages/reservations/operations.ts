@@ -125,9 +125,10 @@ export const fetchReservationList =
     // After a quick change of relative only the latest list belongs to the person who is shown.
     if (getState().reservations.fetchParams !== query) return false;
     if (list?.answer.result !== "OK") {
-      // An empty list would say that there are no appointments, and an appointment's page nothing at all.
-      const { data, requesting } = getState().reservations;
-      const hasNothing = requesting && data.length === 0;
+      // A list that has not come would say that there are no other appointments, and an appointment's page nothing at all.
+      const { data, isWhole, requesting } = getState().reservations;
+      const isListMissing = !isWhole && selectResid === undefined;
+      const hasNothing = requesting && (data.length === 0 || isListMissing);
       const isPageMissing =
         hasNothing && isOnPage(KIV, getState()) && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations";
       if (isPageMissing) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
@@ -156,14 +157,16 @@ export const loadReservationsIfNeeded =
   (KIV: Kiv, force = false, selectResid?: Id): Operation =>
   async (dispatch, getState) => {
     const { userid, reservations } = getState();
-    const isMissing = reservations.data.length === 0 || reservations.fetchParams.userid !== (userid ?? undefined);
+    const { data, fetchParams, isWhole } = reservations;
+    const isListMissing = selectResid === undefined && !isWhole;
+    const isMissing = data.length === 0 || isListMissing || fetchParams.userid !== (userid ?? undefined);
     if (!reservations.notFetch && (isMissing || force)) {
       await dispatch(fetchReservationList(KIV, selectResid));
       return;
     }
     if (selectResid !== undefined) await dispatch(selectReservationById(KIV, selectResid));
     if (reservations.notFetch) dispatch(setNotFetch(false));
-    else dispatch(reservationsReceived(reservations.data));
+    else dispatch(setRequesting(false));
   };
 
 export const clearSelectedReservation = (): Operation<void> => (dispatch) => {

@@ -19,7 +19,9 @@ export interface ReservationsState {
     /** Query of the latest list request. */
     fetchParams: ListQuery;
     data: ReservationFields[];
-    /** The list holds just the appointment that was handed over, and shows it without a request. */
+    /** Whether the list has come. Until then there is at most the appointment that was handed over. */
+    isWhole: boolean;
+    /** The appointment that was handed over shows without a request. */
     notFetch: boolean;
   };
   /** The appointment that was booked or moved just now. */
@@ -43,7 +45,7 @@ const initialState: ReservationsState = {
   additionalData: { kiv_configurations: {} },
   reservation: null,
   awaited: null,
-  reservations: { requesting: true, fetchParams: {}, data: [], notFetch: false },
+  reservations: { requesting: true, fetchParams: {}, data: [], isWhole: false, notFetch: false },
   justChosen: null,
   userid: null,
   checkinConfigs: {},
@@ -62,6 +64,7 @@ const slice = createSlice({
     },
     reservationsReceived({ reservations }, { payload }: PayloadAction<ReservationFields[]>) {
       reservations.data = payload;
+      reservations.isWhole = true;
       reservations.requesting = false;
     },
     /** What is known of a change before the list tells of it. */
@@ -86,7 +89,7 @@ const slice = createSlice({
     setUser(state, { payload }: PayloadAction<Id | null>) {
       state.userid = payload;
       // Should the new person's list fail to come, nobody else's may stand under that name.
-      state.reservations.data = [];
+      Object.assign(state.reservations, { data: [], isWhole: false });
       state.reservation = null;
     },
     setCheckinConfigs(state, { payload }: PayloadAction<ReservationsState["checkinConfigs"] | undefined>) {
@@ -131,7 +134,7 @@ export function createReservationsStore(KIV: Kiv, userid?: Id, seed?: Seed): Res
   const ownId = KIV.isFromKEZ111() ? undefined : KIV.getLoggedUserId();
   const seeded = seed && {
     additionalData: { kiv_configurations: seed.kivConfigurations ?? {} },
-    reservations: { requesting: false, fetchParams: {}, data: [seed.reservation], notFetch: true },
+    reservations: { requesting: false, fetchParams: {}, data: [seed.reservation], isWhole: false, notFetch: true },
     checkinConfigs: seed.checkinConfigs ?? {},
     justChosen: seed.reservation.resid ?? null,
   };
