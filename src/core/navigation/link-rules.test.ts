@@ -13,6 +13,8 @@ const rules = (link: ClinicsLink, anchorPage = "") =>
 
 const booking: ClinicsLink = { kind: "from_kez111", route: "reservations" };
 const visit: ClinicsLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
+/** Somebody has written another page into the address before opening it. */
+const forged: ClinicsLink = { kind: "from_payment", route: "reservations" };
 const report: ClinicsLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
 
 test.each<[string, ClinicsLink, open: string[], closed: string[]]>([
@@ -34,20 +36,23 @@ test.each<[string, ClinicsLink, open: string[], closed: string[]]>([
     ["payment/document/12/userid/7", "dossier/sharedDocuments/1"],
     ["payment/document/13/userid/7", "dossier/user/7/documents/12", "reservations/print/12", "payment/pay/12"],
   ],
+  ["a payment, but names none,", forged, ["contactus"], ["reservations", "reservations/print/12", "payment/pay/12"]],
 ])("a link for %s opens what it is for", (_, link, open, closed) => {
   const isOpen = (route: string) => rules(link).isOpen(route.split("/")[0] ?? "", route);
   expect([open.filter(isOpen), closed.filter(isOpen)]).toEqual([open, []]);
 });
 
-test("a family member is added by a link only where a booking waits", () => {
-  const isOpen = (waiting: string) => rules(booking, waiting).isOpen("profile", "profile/family/new");
+test.each(["family/new", "payment_method"])("a link opens profile/%s only where a booking waits", (part) => {
+  const isOpen = (waiting: string) => rules(booking, waiting).isOpen("profile", `profile/${part}`);
   expect(["availabilities", "dossier", ""].map(isOpen)).toEqual([true, false, false]);
+  expect(rules(visit, "availabilities").isOpen("profile", `profile/${part}`)).toBe(false);
 });
 
 test("whoever pays by a link comes back to what they pay for", () => {
-  expect([visit, report, booking].map((link) => rules(link).home()?.route)).toEqual([
+  expect([visit, report, booking, forged].map((link) => rules(link).home()?.route)).toEqual([
     "reservations/userid/7/print/12%40verona",
     "payment/document/12/userid/7",
+    undefined,
     undefined,
   ]);
 });

@@ -13,9 +13,12 @@ export interface ClinicsLink {
 
 /** Nothing of anybody's stands there, or the page asks by itself who has come. */
 const openToAll =
-  /^(contactus|find_location|delay|maintenance|dossier\/sharedDocuments|profile\/(renew-password|spid|payment_method|update_privacy))/;
+  /^(contactus|find_location|delay|maintenance|dossier\/sharedDocuments|profile\/(renew-password|spid|update_privacy))/;
 
 const booking = /^(search|prescriptions|find_doctor|first_availability|availabilities|reservations|payment\/pay)/;
+
+/** A link for a payment names one, and opens nothing else that somebody has written into its address beforehand. */
+const payment = /^payment\/(pay|document|request)\/[^/]/;
 
 /**
  * What each kind of link opens besides, in the name of the patient for whom it was made: it may have been sent on, to a
@@ -24,9 +27,11 @@ const booking = /^(search|prescriptions|find_doctor|first_availability|availabil
 const opens: Record<string, (route: string, link: ClinicsLink, KIV: Kiv) => boolean> = {
   /** A booking page of the clinic's own, with what a booking still needs to know. */
   [constants.AUTH_MODE_KEZ111]: (route, _, KIV) =>
-    booking.test(route) || (/^profile\/(family\/new|complete)/.test(route) && booking.test(wayBack(KIV).page)),
+    booking.test(route) ||
+    (/^profile\/(family\/new|complete|payment_method)/.test(route) && booking.test(wayBack(KIV).page)),
   /** A single payment, and the visit that it is for. */
-  [constants.AUTH_MODE_FROM_PAYMENT]: (route, link) => matterOf(route) === matterOf(link.route),
+  [constants.AUTH_MODE_FROM_PAYMENT]: (route, link) =>
+    payment.test(link.route) && matterOf(route) === matterOf(link.route),
 };
 
 /** The same for a visit's own page as for its payment. */
@@ -42,7 +47,8 @@ function ownLink(KIV: Kiv): ClinicsLink {
   const { auth_mode, forcePage, forceRoute } = querystring;
   const known = ofSession.get("link");
   if (known) return known;
-  const route = KIV.getCurrentRoute() || (forcePage ? formatPageRoute(KIV, forcePage, forceRoute).route : "");
+  // The query outlives a reload, also in a frame whose stores the browser refuses.
+  const route = (forcePage ? formatPageRoute(KIV, forcePage, forceRoute).route : KIV.getCurrentRoute()) ?? "";
   const link = { kind: auth_mode, route };
   ofSession.set("link", link);
   return link;
@@ -63,7 +69,7 @@ export const linkRules = (KIV: Kiv): LinkRules => ({
   },
   home() {
     const { kind, route } = ownLink(KIV);
-    if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !route) return undefined;
+    if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !payment.test(route)) return undefined;
     const own = route.replace(/^payment\/pay\/([^/]+)(\/userid\/[^/]+)?.*/, "reservations$2/print/$1");
     return { page: own.split("/")[0] ?? "", route: own };
   },
