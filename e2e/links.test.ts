@@ -442,7 +442,8 @@ test.each([
   const purpose = page.getByRole("button", { name: does });
   await purpose.waitFor();
   const type = (route: string) => page.evaluate((typed) => location.assign(typed), `#${route}`);
-  for (const route of ["profile/password", "profile/family/new", "profile/advanced_options", "dossier", ...others]) {
+  const closed = ["password", "family/new", "payment_method", "advanced_options"].map((part) => `profile/${part}`);
+  for (const route of [...closed, "dossier", ...others]) {
     await type(route);
     await page.getByText("The clinic’s link opens only what it is for.").waitFor();
     await signInButton(page).waitFor();
@@ -466,6 +467,11 @@ test.each([
   await page.getByLabel("New password").waitFor();
 });
 
+test("a link to pay opens no other page that somebody has written into its address", async () => {
+  const page = await app.open(paymentLink().replace(/#.*/, "#profile/password"), phone);
+  await page.getByText("The clinic’s link opens only what it is for.").waitFor();
+});
+
 test.each([
   ["a phone", phone, "petra.lenz", "Nutrition advice"],
   ["a desktop, for a relative", desktop, "patient", "Cardiology visit"],
@@ -476,6 +482,9 @@ test.each([
     const pay = page.getByRole("button", { name: /^Pay €/ });
     await page.getByRole("button", { name: "Pay later" }).click();
     const again = page.getByRole("button", { name: "Pay now" });
+    await page.getByRole("button", { name: "Change date" }).click();
+    await signInButton(page).waitFor();
+    await page.getByRole("button", { name: /^(Back|Go back)$/ }).click();
     await again.click();
     await pay.click();
     await page.getByRole("button", { name: "Cancel and go back" }).click();

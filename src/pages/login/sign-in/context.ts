@@ -85,13 +85,16 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
   const [address, password] = [t("Email address or Mobile number"), t("Password")];
   const otherWays = waysIn(KIV);
   const services = waitingServices(KIV);
+  // Whom a link has signed in is asked for the password of an account that they have.
+  const isByLink = KIV.isLoggedIn();
   return {
     ...otherWays,
     signupLink: t("Kiv External Signup Link"),
     // Messages about a visit lead to the form that takes its code, also those who have an account there.
     hasInsurersSignIn: isInsurersPortal(KIV),
+    isByLink,
     reminders: [
-      KIV.isLoggedIn() && t("Kiv Link Needs Password"),
+      isByLink && t("Kiv Link Needs Password"),
       services && t("Kiv Currently Booking", [services]),
       unsavedText(KIV),
     ].filter(Boolean),
@@ -103,9 +106,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     factorLabel: isOn(factor?.enabled) ? factor?.placeholder?.trim() : undefined,
     relativeText:
       familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
-    // Whom a link has signed in is asked for the password of an account that they have.
-    offersRegistration:
-      !familyToAdd && !otherWays.loginWithSaml && !KIV.isLoggedIn() && config.isAllowedGuestRegistration(),
+    offersRegistration: !familyToAdd && !otherWays.loginWithSaml && !isByLink && config.isAllowedGuestRegistration(),
     // By a link for one visit, the way leads to the form for that.
     registration: config.isOtuFirst(KIV) ? "Goto One Time Registration" : "Register",
     // Without messages nobody can get a new password or finish a registration.

@@ -2,6 +2,7 @@ import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { forgetDraft, keepDraft, UNWRITTEN } from "../../../core/memory/drafts.ts";
 import { bookingWaits, goBackToList, wayBack } from "../../../core/navigation/way-back.ts";
+import { homeOfLink } from "../../../core/session/link-session.ts";
 import { t } from "../../../phrases/translator.ts";
 import { templates, View } from "../../../screen/index.ts";
 import { tieError } from "../../../shell/form-errors.ts";
@@ -48,10 +49,9 @@ class SignInView extends View {
 
   override data() {
     const { KIV, parameters, sentPassword } = this;
-    const isBookingWaiting = bookingWaits(KIV);
     return {
       ...signInContext(KIV, parameters),
-      isBookingWaiting,
+      hasWayBack: this.hasWayBack,
       ...sentPassword?.sentPasswordContext(KIV, parameters),
     };
   }
@@ -94,13 +94,25 @@ class SignInView extends View {
     if (status === "duplicates") this.sentPassword?.askForOtherAddress(KIV, fromRegister, true);
     this.keepTyped(phone);
     this.beginTyping();
-    if (bookingWaits(KIV)) KIV.trigger("showBack", true, () => this.goBack());
+    if (this.hasWayBack) KIV.trigger("showBack", true, () => this.goBack());
     else KIV.trigger("showBack", false);
+  }
+
+  /** Whom a link has signed in may have no password, and goes on with what it is for. */
+  private get hasWayBack(): boolean {
+    return this.KIV.isLoggedIn() || bookingWaits(this.KIV);
   }
 
   /** To the slots, or the search: the summary, or the request, is what asked for the sign-in and would only ask again. */
   private goBack(): void {
     const { KIV } = this;
+    if (KIV.isLoggedIn()) {
+      // Behind this page may stand that of a payment provider.
+      const home = homeOfLink(KIV);
+      if (home) KIV.changePage(home.page, home.route);
+      else KIV.navigateBack();
+      return;
+    }
     if (goBackToList(KIV)) return;
     const { route } = wayBack(KIV);
     const [slots] = route.split("/summary");
