@@ -245,6 +245,22 @@ test.each(skins)("in the %s console a late answer never stands under the next pa
   expect(await patientBar(page).innerText()).toContain("Petra Lenz");
 });
 
+test("what kept the front desk from cancelling is no longer said once the appointment is cancelled", async () => {
+  const page = await openConsole();
+  await findPatient(page, "Anna Rin", /12\/04\/1984/);
+  const row = rows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
+  const cancel = row.getByRole("button", { name: /^Cancel appointment/ });
+  const json = { result: "ERROR", msg: "Closed for a moment." };
+  await page.route(/reservations\/\d+\?/, (route) => route.fulfill({ json }), { times: 1 });
+  await cancel.click();
+  await page.getByText(json.msg).waitFor();
+  await cancel.click();
+  await page.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  await page.getByRole("dialog").getByRole("button", { name: "Cancel appointment" }).click();
+  await row.waitFor({ state: "detached" });
+  await page.getByText(json.msg).waitFor({ state: "detached" });
+});
+
 test("a patient whose new appointment is cancelled is no longer said to have to pay for it", async () => {
   const page = await openConsole();
   const forHugo = `#availabilities/query/${encodeURIComponent("activityid=104&userid=1010")}`;

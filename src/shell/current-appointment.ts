@@ -5,6 +5,7 @@ import { NO_ANSWER } from "../core/requests/requests.ts";
 import { t } from "../phrases/translator.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { readReservation } from "../records/reservation-requests.ts";
+import { visitMatter } from "../records/visit-matter.ts";
 import { isSameStart } from "../utilities/clock.ts";
 import { coverPage } from "./cover-page.ts";
 
@@ -21,7 +22,8 @@ export async function currentAppointment(
   const answer = await (hasBusyButton ? read() : coverPage(KIV, read));
   if (answer?.result === "OK" && answer.return) return { ...answer.return, resid };
   if (answer && answer.exception !== NO_ANSWER) {
-    KIV.execute("KIV:alert", { type: "danger", msg: answer.msg || t("Something Went Wrong") });
+    const msg = answer.msg || t("Something Went Wrong");
+    KIV.execute("KIV:alert", { type: "danger", msg, matter: visitMatter(resid) });
     // The clinic may have removed it.
     announceChange(KIV, "appointments");
   }
