@@ -6,6 +6,9 @@ import type { ReservationFields } from "../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../records/reservation-patient.ts";
 import { pathSegment } from "../utilities/path-segment.ts";
 
+/** The visit's page for its doctor. What is written there and not saved is marked by it, too. */
+export const summaryRoute = (resid: Id | null | undefined): string => `agenda/${pathSegment(resid)}/summary`;
+
 /** What was booked last, if that is it. */
 export function bookedLast(KIV: Kiv, resid: Id): ReservationFields | undefined {
   const booked = KIV.localStorage.get("last_reservation_added");
@@ -22,7 +25,7 @@ export function wayToVisit(KIV: Kiv, isBooked: boolean): { label: string; open()
   const time = formatAppointmentTime(KIV, visit.start_date ?? "", visit.startTime);
   return {
     label: t("Kiv Back To Visit", [`${visit.whom}, ${time}`]),
-    open: () => KIV.changePage("agenda", `agenda/${pathSegment(visit.resid)}/summary`),
+    open: () => KIV.changePage("agenda", summaryRoute(visit.resid)),
   };
 }
 

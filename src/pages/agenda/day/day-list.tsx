@@ -17,9 +17,9 @@ import {
 import { FailedCard, StateCard } from "../../../shell/components/index.ts";
 import { changePageFromList, keptListPlace, useKeptPlace } from "../../../shell/list-place.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
+import { summaryRoute } from "../../../staff/visit-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
-import { pathSegment } from "../../../utilities/path-segment.ts";
 import { countLeftOut, type DayGroup, groupByDay, isPastDay, nextAppointment, seesColleagues } from "./groups.ts";
 import { fetchReservationsIfNeeded, listsOwnBookings } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
@@ -117,8 +117,6 @@ export function emptyDayText(KIV: Kiv, leftOut: number, userid?: string): string
   return t(userid && !seesColleagues(KIV) ? "Kiv Agenda None With You" : "Kiv Resource Agenda No Appointments");
 }
 
-const summaryRoute = ({ resid }: ReservationFields) => `agenda/${pathSegment(resid)}/summary`;
-
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {
   const KIV = useKiv();
   const before = reservations.findIndex(({ resid }) => resid === nextResid);
@@ -142,7 +140,7 @@ function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; ne
             <Row
               reservation={reservation}
               isNext={reservation.resid === nextResid}
-              hasUnsavedNote={unsaved.includes(summaryRoute(reservation))}
+              hasUnsavedNote={unsaved.includes(summaryRoute(reservation.resid))}
             />
           </li>
         ))}
@@ -176,7 +174,7 @@ function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
     <button
       type="button"
       className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
-      onClick={() => void changePageFromList(KIV, "agenda", summaryRoute(reservation))}
+      onClick={() => void changePageFromList(KIV, "agenda", summaryRoute(reservation.resid))}
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">

@@ -1,7 +1,7 @@
 import type { Id } from "../../../../core/envelope.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { draftNames, forgetDraft, keepDraft, readDraft } from "../../../../core/memory/drafts.ts";
-import { pathSegment } from "../../../../utilities/path-segment.ts";
+import { summaryRoute } from "../../../../staff/visit-under-way.ts";
 import { type ResourceNote, sameText } from "../note.ts";
 
 const nameOf = (resid: Id, note?: Pick<ResourceNote, "id">) => `note-${resid}-${note?.id ?? "new"}`;
@@ -41,9 +41,8 @@ export const noteDrafts = (KIV: Kiv, resid: Id, about = () => "") => ({
   keep(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) forgetDraft(KIV, nameOf(resid, note));
     else {
-      const route = `agenda/${pathSegment(resid)}/summary`;
       const draft = { text, before: this.before(note), about: about() };
-      keepDraft(KIV, nameOf(resid, note), draft, undefined, { kind: "note", route });
+      keepDraft(KIV, nameOf(resid, note), draft, undefined, { kind: "note", route: summaryRoute(resid) });
     }
   },
   /** What stood in the note when somebody began to change it. */
