@@ -183,6 +183,23 @@ it("words each text once: what everybody has is not said anew by a page", () => 
   expect(repeated).toEqual([]);
 });
 
+it("gives a key that several pages use the same text on all of them", () => {
+  const worded = ["en.json", "it.json"].map((name) => {
+    const texts = new Map<string, Set<string>>();
+    for (const file of files.filter((file) => basename(file) === name)) {
+      for (const [key, text] of Object.entries(phrasesOf(file)))
+        texts.set(key, (texts.get(key) ?? new Set()).add(text));
+    }
+    return [...texts].flatMap(([key, said]) => (said.size > 1 ? key : []));
+  });
+  expect(worded.flat()).toEqual([]);
+});
+
+it("names before a colon the key whose wording by the clinic would win", () => {
+  const keys = [...english.values()].flatMap((phrases) => Object.keys(phrases));
+  expect(keys.filter((key) => key.includes(":") && !keys.includes(key.replace(/: .*/, "")))).toEqual([]);
+});
+
 it("has an English text for every key that the app uses", () => {
   const missing = readdirSync(source, { recursive: true, encoding: "utf8" })
     .filter((file) => /\.(tsx?|hbs)$/.test(file) && !/\.test\.tsx?$/.test(file))

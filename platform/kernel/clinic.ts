@@ -11,6 +11,8 @@ export interface Clinic {
   readonly settings: Settings;
   /** Members of the start answer that differ from what it says by itself. */
   readonly startAnswer: Fields;
+  /** Texts of the app that this clinic words itself, by their keys. */
+  readonly wording: Fields;
   /** Seconds until a session ends by itself; 0 means no such limit. */
   readonly sessionLimits: { idle: number; absolute: number };
   /** Free times that each week holds, for measurements; 0 leaves them to the doctors' hours. */
@@ -35,6 +37,7 @@ export const createClinic = (host: string, clock: () => Date): Clinic => {
     host,
     settings: clinicSettings,
     startAnswer: {},
+    wording: {},
     sessionLimits: { idle: 3600, absolute: 8 * 3600 },
     slotLoad: 0,
     now: () => now(),

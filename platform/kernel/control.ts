@@ -27,6 +27,8 @@ export interface Control {
   settings?: Fields;
   /** Other members of the start answer, such as {"dossier": {"integrated": 1}}; null removes one. */
   start?: Fields;
+  /** Texts of the app in the clinic's own words, by their keys, such as {"Pay Now": "To the till"}; null: ours again. */
+  wording?: Fields;
   /** Fields of people, by their id: {"1001": {"pwd_expired": 1}}. */
   people?: Record<string, Fields>;
   /** Seconds; 0 is no limit. Holds for sessions opened or extended from now on. */
@@ -73,7 +75,7 @@ export interface LoggedCall {
 }
 
 const names = new Set(
-  "reset settings start people sessionLimits delay slotLoad services healthDocuments searchBy newSearch fail maintenance clock advance".split(
+  "reset settings start wording people sessionLimits delay slotLoad services healthDocuments searchBy newSearch fail maintenance clock advance".split(
     " ",
   ),
 );
@@ -95,6 +97,7 @@ export const applyToClinic = (clinic: Clinic, control: Control): void => {
   }
   merge(clinic.settings, control.settings);
   merge(clinic.startAnswer, control.start);
+  merge(clinic.wording, control.wording);
   Object.assign(clinic.sessionLimits, control.sessionLimits);
   if (control.slotLoad !== undefined) fillWeeks(clinic, control.slotLoad);
   if (control.services !== undefined) offerServices(clinic, control.services);

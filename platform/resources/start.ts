@@ -81,7 +81,7 @@ export const start: Endpoint[] = [
           search_by_prescription_code_enabled: flag(clinic.settings.search_by_prescription_code_enabled) ? 1 : 0,
           useWorldCities: 0,
           regions: ["Veneto"],
-          spec_lang: ownPhrases(inForce),
+          spec_lang: { ...ownPhrases(inForce), ...clinic.wording },
         },
         dossier: { integrated: 0 },
         payment: { lc: "IT", cbt: "Back to Tre Tigli Clinic", night_phone_a: "" },

@@ -20,7 +20,7 @@ import {
 
 /** The newer search has texts of its own. */
 async function loadNewSearch() {
-  const [code] = await Promise.all([import("./new-search/index.ts"), loadPagePhrases("new-search", "search")]);
+  const [code] = await Promise.all([import("./new-search/index.ts"), loadPagePhrases("new-search")]);
   return code;
 }
 
@@ -29,13 +29,13 @@ const hasOwnAppointments = (KIV: Kiv) => !KIV.isKioskKiv() && !KIV.isOneTimeUser
 /** Both front ends of the health record speak in the same texts. */
 async function loadHealthRecord(KIV: Kiv) {
   const page = usesNewerPage(KIV, "dossier") ? import("./new-dossier/index.ts") : import("./dossier/index.ts");
-  const [code] = await Promise.all([page, loadPagePhrases("health-record", "dossier")]);
+  const [code] = await Promise.all([page, loadPagePhrases("health-record")]);
   return code;
 }
 
 /** The pages of the clinic's staff share theirs. */
 async function withStaffTexts<Code>(loading: Promise<Code>): Promise<Code> {
-  const [code] = await Promise.all([loading, loadPagePhrases("staff", "agenda", "patients")]);
+  const [code] = await Promise.all([loading, loadPagePhrases("staff")]);
   return code;
 }
 

@@ -1,27 +1,22 @@
 import { expect, test, vi } from "vitest";
 import { nameClinicPhone, tapPhone } from "./clinic-phone.ts";
-import {
-  extendPhrases,
-  loadPagePhrases,
-  loadPhrases,
-  speakAsPage,
-  t,
-  tellApartStaff,
-  wordAsClinic,
-} from "./translator.ts";
+import { extendPhrases, loadPagePhrases, loadPhrases, t, tellApartStaff, wordAsClinic } from "./translator.ts";
 
-test("a key that two pages word differently says what the page on show means, and the clinic's wording stays", async () => {
-  const texts = [{ Price: "To pay", Send: "Send" }, { Price: "Price" }];
-  vi.stubGlobal("fetch", async () => Response.json(texts.shift()));
-  extendPhrases({ Send: "Go" });
-  await loadPagePhrases("payment");
-  await loadPagePhrases("health-record", "dossier");
-  const said = ["payment", "dossier", "reservations", "payment"].map((page) => {
-    speakAsPage(page);
-    return t("Price");
-  });
-  expect(said).toEqual(["To pay", "Price", "Price", "To pay"]);
-  expect(t("Send")).toBe("Go");
+test("the clinic's own wording wins over a more exact text of ours, and leaves sentences with a colon alone", async () => {
+  vi.stubGlobal("fetch", async () =>
+    Response.json({
+      Send: "Send",
+      "Send: code": "Send me a code",
+      "Send: code One": "Send %{0} code",
+      "Delay: today": "-",
+    }),
+  );
+  wordAsClinic({ Send: "Go", Delay: "Late at %{0}" });
+  await loadPagePhrases("login");
+  expect([t("Send"), t("Send: code"), t("Send: code", [1])]).toEqual(["Go", "Go", "Go"]);
+  expect([t("Delay: today", ["9", "Rossi"]), t("Delay: the bus")]).toEqual(["Late at 9", "Delay: the bus"]);
+  wordAsClinic({ "Send: code": "Code, please" });
+  expect(t("Send: code")).toBe("Code, please");
 });
 
 test.each([

@@ -18,16 +18,10 @@ const files = import.meta.glob<string>(["./**/*.json", "!./**/*_customers.json"]
 });
 
 const phrases = new Map<string, string>();
-/** Keys whose text came with a page's code. Another page may word the same key otherwise. */
-const ofPages = new Set<string>();
-const folders = new Map<string, { texts: Phrases; pages: readonly string[] }>();
 
 /** Merges phrases over the known ones. */
 export function extendPhrases(more: Phrases | undefined | null): void {
-  for (const [key, text] of Object.entries(more ?? {})) {
-    phrases.set(key, String(text));
-    ofPages.delete(key);
-  }
+  for (const [key, text] of Object.entries(more ?? {})) phrases.set(key, String(text));
 }
 
 /** Keys that the clinic has worded itself. */
@@ -49,13 +43,15 @@ export function tellApartStaff(isStaff: () => boolean): void {
 /**
  * The text of a key, or the key itself when there is none: callers learn from that whether a text exists. What counts
  * something may have a text for one of it, under the key with " One" behind it, and any text one for the clinic's staff,
- * under the key with " Staff" behind it. A detail that many texts name, such as `%{phone}`, is a phrase itself.
+ * under the key with " Staff" behind it. "Price: payment" is more exact than "Price", and gives way to the clinic's own
+ * wording of that. A detail that many texts name, such as `%{phone}`, is a phrase itself.
  */
 export function t(key: string, parameters: PhraseParameters = [], _asKey = false): string {
   const values = parameters as Record<string, unknown>;
   const said = Number(values[0]) === 1 && phrases.has(`${key} One`) ? `${key} One` : key;
   const usual = phrases.has(`${said} Staff`) && isForStaff() ? `${said} Staff` : said;
-  const worded = [usual, said, key].find((name) => ofClinic.has(name)) ?? usual;
+  const general = phrases.has(usual) ? key.replace(/: .*/, "") : key;
+  const worded = [usual, said, key, general].find((name) => ofClinic.has(name)) ?? usual;
   return (phrases.get(worded) ?? key).replace(/%\{(\w+)\}/g, (place, name: string) =>
     String(values[name] ?? phrases.get(place) ?? ""),
   );
@@ -105,26 +101,10 @@ export function loadPhrases(request: PhraseRequest): Promise<Phrases> {
   return readPhrases("", request);
 }
 
-/**
- * The texts that only some pages need come with their code: the page that the folder is named after, unless others are
- * given. What the clinic has worded itself stays.
- */
-export async function loadPagePhrases(folder: string, ...pages: string[]): Promise<void> {
+/** The texts that only some pages need come with their code. What the clinic has worded itself stays. */
+export async function loadPagePhrases(folder: string): Promise<void> {
   const texts = await readPhrases(`${folder}/`, inForce);
-  folders.set(folder, { texts, pages: pages.length > 0 ? pages : [folder] });
-  for (const [key, text] of Object.entries(texts)) {
-    if (phrases.has(key)) continue;
-    phrases.set(key, text);
-    ofPages.add(key);
-  }
-}
-
-/** From now on, keys that several pages word differently say what this page means by them. */
-export function speakAsPage(page: string): void {
-  for (const { texts, pages } of folders.values()) {
-    if (!pages.includes(page)) continue;
-    for (const [key, text] of Object.entries(texts)) if (ofPages.has(key)) phrases.set(key, text);
-  }
+  for (const [key, text] of Object.entries(texts)) if (!phrases.has(key)) phrases.set(key, text);
 }
 
 export const Translator = { t, extendPhrases: wordAsClinic, loadPhrases };

@@ -1,4 +1,3 @@
-import { speakAsPage } from "../../phrases/translator.ts";
 import { encodeAddress, history } from "../../screen/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
@@ -286,7 +285,6 @@ function subAppMembers(KIV: Kiv) {
       KIV.currentApp = next;
       if (!next) return;
       log(KIV, `starting ${next.name}`);
-      speakAsPage(next.page);
       next.onStart?.(options);
       KIV.trigger("subapp:start", next.page);
       trackPage(KIV, next.page);

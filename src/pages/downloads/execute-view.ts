@@ -22,7 +22,7 @@ import resultBlocks from "./downloads-share-downloads.hbs";
 
 registerIcons({ download: faDownload, dropbox: faDropbox, envelope: faEnvelope });
 
-const loadShownResult = () => Promise.all([import("./shown-result.tsx"), loadPagePhrases("health-record", "dossier")]);
+const loadShownResult = () => Promise.all([import("./shown-result.tsx"), loadPagePhrases("health-record")]);
 
 /** Asks for the password that the platform has sent, then offers the results. */
 export class ExecuteDownloads extends View {

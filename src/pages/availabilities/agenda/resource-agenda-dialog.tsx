@@ -71,7 +71,7 @@ export function ResourceAgendaDialog({ agenda, open, close }: ResourceAgendaDial
           <UiSpinner />
         </div>
       )}
-      {grid === "failed" && <UiNotice type="warning">{t("Kiv Agenda Failed")}</UiNotice>}
+      {grid === "failed" && <UiNotice type="warning">{t("Kiv Agenda Failed: calendar")}</UiNotice>}
       {typeof grid === "object" && <AgendaDay grid={grid} areaid={agenda.areaid} />}
     </UiDialog>
   );

@@ -4,9 +4,9 @@ import { ScreenCard } from "../../../shell/components/index.ts";
 
 /** After too many wrong answers. How long it lasts is the platform's to say. */
 export const TemporaryBlockedPage = () => (
-  <ScreenCard title={t("KIV User Blocked")}>
+  <ScreenCard title={t("KIV User Blocked: health record")}>
     <UiIcon name="ShieldQuarteredLight" size="xxxl" color="primary" />
-    <UiText>{t("KIV User Blocked Description One")}</UiText>
+    <UiText>{t("KIV User Blocked Description One: health record")}</UiText>
     <UiText color="text_light">{t("KIV User Blocked Description Two")}</UiText>
   </ScreenCard>
 );

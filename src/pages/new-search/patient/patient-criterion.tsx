@@ -41,7 +41,7 @@ export function PatientCriterion() {
     return (
       <section className="patient-criterion patient-criterion--loading" role="status">
         <UiIcon name="UserGroupLight" color="primary" size="large" />
-        <span>{t("Kiv Search Criterion Loading", [t("Client")])}</span>
+        <span>{t("Kiv Search Criterion Loading", [t("Client: within a sentence")])}</span>
         <UiIcon name="SpinnerThirdSolid" color="primary" rotate />
       </section>
     );

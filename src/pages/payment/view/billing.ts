@@ -58,12 +58,12 @@ export function billingFields(KIV: Kiv, user: UserFields): BillingField[] {
   const suggests = config.isSettingOn("enablesAddressAutocomplete");
   const prefix = config.getInstanceConfig("defaultPrefix");
   const cpHint = config.isSettingOn("kivValidateZipCode")
-    ? t("KIV Cp Country Placeholder", [postalCodeExample(prefix)])
+    ? t("KIV Cp Country Placeholder: billing", [postalCodeExample(prefix)])
     : t("Cp");
   const known: Record<string, Omit<BillingField, "name" | "value" | "id">> = {
     address: {
       label: t("Address"),
-      placeholder: t("Address Field Placeholder"),
+      placeholder: t("Address Field Placeholder: billing"),
       parts: hasStreetNumber(KIV) ? "route" : "route street_number",
       limit: constants.LIMIT_ADDRESS,
     },

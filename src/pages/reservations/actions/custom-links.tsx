@@ -89,7 +89,7 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
       </UiButton>
       <UiConfirmDialog
         open={isExpired}
-        label={t("Kiv Token Expired Message")}
+        label={t("Kiv Token Expired Message: custom link")}
         confirmLabel={t("Kiv Token Expired Retry")}
         onConfirm={renew}
       />
