@@ -34,7 +34,12 @@ export default defineConfig({
     rolldownOptions: {
       output: { codeSplitting: chunks },
       // The kit is imported by its index: without this, each page would load the controls of all.
-      treeshake: { moduleSideEffects: [{ test: /\/src\/(kit|shell\/components)\/[^?]*\.tsx?$/, sideEffects: false }] },
+      treeshake: {
+        moduleSideEffects: [
+          { test: /\/src\/(kit|shell\/components)\/[^?]*\.tsx?$/, sideEffects: false },
+          { test: /\/underscore\/modules\/index[^/]*\.js$/, sideEffects: false },
+        ],
+      },
     },
   },
 });

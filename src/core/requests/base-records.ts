@@ -48,6 +48,7 @@ interface FrameworkRecord<Fields extends object> extends Observable {
   defaults(): Partial<Fields>;
 }
 
+/** Of the framework's many methods for lists the built app has only those that the framework calls itself. */
 interface FrameworkList<Item> extends Observable, Iterable<Item> {
   readonly length: number;
   models: Item[];
@@ -63,10 +64,7 @@ interface FrameworkList<Item> extends Observable, Iterable<Item> {
   filter(test: (item: Item, position: number) => boolean): Item[];
   find(test: (item: Item, position: number) => boolean): Item | undefined;
   some(test: (item: Item, position: number) => boolean): boolean;
-  every(test: (item: Item, position: number) => boolean): boolean;
   map<Result>(change: (item: Item, position: number) => Result): Result[];
-  forEach(action: (item: Item, position: number) => void): unknown;
-  indexOf(item: Item): number;
   isEmpty(): boolean;
 }
 
