@@ -51,15 +51,19 @@ test("a push token is stored and sent once a run", () => {
   expect(updateDeviceDatas).toHaveBeenCalledTimes(1);
 });
 
-test("after a payment outside the app the person lands on the appointments, once", () => {
-  const changePage = vi.fn();
-  const KIV = fakeKiv({ ...stores(), getCurrentPage: () => "payment", changePage });
+test("after a payment outside the app the person lands on the appointments as they are now, once", () => {
+  const [changePage, refreshKIV] = [vi.fn(), vi.fn()];
+  const KIV = fakeKiv({ ...stores(), getCurrentPage: () => "payment", changePage, refreshKIV });
   const device = deviceModule(KIV);
   device.resumeRedirect();
   KIV.localStorage.set("paymentAnchor", 1);
   device.resumeRedirect();
   device.resumeRedirect();
   expect(changePage.mock.calls).toEqual([["reservations"]]);
+  KIV.localStorage.set("paymentAnchor", 1);
+  KIV.getCurrentPage = () => "reservations";
+  device.resumeRedirect();
+  expect([changePage.mock.calls.length, refreshKIV.mock.calls.length]).toEqual([1, 1]);
 });
 
 test("a phone whose connection came back while it slept is not offline any more", async () => {

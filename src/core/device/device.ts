@@ -1,7 +1,6 @@
 import type { DeviceData } from "../../bridge/bridge.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { reloadPage } from "../navigation/leave-page.ts";
 import type { ContactArea } from "../page/contact-panel.ts";
 
 export { type RatingMembers, ratingMembers } from "./app-rating.ts";
@@ -53,7 +52,7 @@ export function deviceModule(KIV: Kiv): DeviceModule {
   const resumeRedirect = () => {
     if (!KIV.localStorage.has("paymentAnchor")) return;
     KIV.localStorage.unset("paymentAnchor");
-    if (KIV.getCurrentPage() === "reservations") reloadPage();
+    if (KIV.getCurrentPage() === "reservations") KIV.refreshKIV();
     else KIV.changePage("reservations");
   };
   const resumeAppHandler = () => void setTimeout(resumeRedirect, WAKE_UP_MS);

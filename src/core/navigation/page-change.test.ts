@@ -445,7 +445,7 @@ describe("changing the page", () => {
     await vi.waitFor(() => expect(problem()).toBe("Page Failed Title"));
     expect(KIV.localStorage.get("alert")).toEqual(alert);
     press("Retry");
-    expect(reloadPage).toHaveBeenCalledOnce();
+    await vi.waitFor(() => expect(reloadPage).toHaveBeenCalledOnce());
     expect(window.location.hash).toBe("#home");
     expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
   });

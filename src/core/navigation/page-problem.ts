@@ -2,10 +2,8 @@ import { t } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
 import { textOfMarkup } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
-import { handDraftsOver } from "../memory/drafts.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { pageGlobals } from "../start/globals.ts";
-import { reloadPage } from "./leave-page.ts";
 import template from "./page-problem.hbs";
 import { pageSource } from "./page-table.ts";
 
@@ -107,8 +105,7 @@ export function showUnknownPage(KIV: Kiv, page: string): void {
 /** Loading the whole app again also helps where a new version has replaced the page's code. */
 function reloadAt(KIV: Kiv, route: string): void {
   window.history.replaceState(window.history.state, "", `#${route}`);
-  handDraftsOver(KIV);
-  reloadPage();
+  KIV.refreshKIV();
 }
 
 /** A new version may have replaced the page's code, so that nobody is told to look at their connection while it works. */

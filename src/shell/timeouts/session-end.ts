@@ -1,9 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { handDraftsOver } from "../../core/memory/drafts.ts";
 import type { SharedValues } from "../../core/memory/remembered.ts";
 import { readRecord } from "../../core/memory/web-storage.ts";
 import { ownerName } from "../../core/memory/window-store.ts";
-import { reloadPage } from "../../core/navigation/leave-page.ts";
 import { isOnTheWay } from "../../core/navigation/way-back.ts";
 import { type AlertOptions, infoForNext } from "../../core/page/commands.ts";
 import { watchPage } from "../../core/page/left-page.ts";
@@ -29,8 +27,7 @@ function giveWay(KIV: Kiv, { sessionid, userid }: Partial<SharedValues>): void {
   KIV.setSession(sessionid, { userid });
   KIV.localStorage.set("alert", infoForNext("Somebody Else In Other Window"));
   window.history.replaceState(null, "", "#");
-  handDraftsOver(KIV);
-  reloadPage();
+  KIV.refreshKIV();
 }
 
 const isOwn = (KIV: Kiv, store?: Record<string, unknown>) =>
