@@ -1,6 +1,7 @@
 import { loadPagePhrases, t } from "../../phrases/translator.ts";
 import type { View } from "../../screen/index.ts";
 import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
+import { pause } from "../../utilities/pending.ts";
 import { textOfMarkup } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
@@ -140,6 +141,9 @@ function landing(
     }
   };
 }
+
+/** Longest wait, in milliseconds, for the platform's word on a session that is over anyway. */
+const PATIENCE = 10_000;
 
 export function loginModule(KIV: Kiv): LoginModule {
   KIV.on("subapp:start", (page) => {
@@ -297,13 +301,14 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       const request = { fetch_fn: "logout", loading: { enabled: true } };
       const sessionid = KIV.getSessionid();
-      const answer = await KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });
+      const leaving = KIV.ajaxRest({ ...request, bypassCheckResponse: true, handlesNoAnswer: true });
+      const answer = isOver ? await Promise.race([leaving, pause(PATIENCE)]) : await leaving;
       // A slow answer must not sign out whoever has signed in since.
       if (![sessionid, undefined].includes(KIV.getSessionid())) return true;
       // Whose session has ended before is signed out as well.
-      const isEnded = answer.result === "OK" || isSessionLost(answer);
+      const isEnded = answer && (answer.result === "OK" || isSessionLost(answer));
       // Without an answer the device signs out by itself: whoever leaves it must not leave their data on the screen.
-      if (!isEnded && answer.exception !== NO_ANSWER && !isOver && KIV.isLoggedIn()) {
+      if (answer && !isEnded && answer.exception !== NO_ANSWER && !isOver && KIV.isLoggedIn()) {
         const refusal = checked(KIV, answer);
         if (refusal?.msg) window.alert(textOfMarkup(refusal.msg));
         return false;

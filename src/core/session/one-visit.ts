@@ -24,8 +24,6 @@ export interface OneVisitMembers {
 const SESSION_START = "OneTimeUserCountdownKillSession";
 /** Seconds before its end at which somebody without an account hears of it. */
 const WARNING = 60;
-/** Longest wait for the platform's word on a logout that takes place anyway. */
-const LOGOUT_PATIENCE = 10_000;
 
 const seconds = () => Math.floor(getTimestamp());
 
@@ -50,15 +48,6 @@ export function leaveOneTimePages(KIV: Kiv, alert: AlertOptions | null): void {
 }
 
 export function oneVisitMembers(KIV: Kiv): OneVisitMembers {
-  /** The time is over whatever the platform says: a session that it refuses to end is ended here. */
-  async function endExpiredSession(): Promise<void> {
-    const patience = new Promise((resolve) => setTimeout(resolve, LOGOUT_PATIENCE));
-    await Promise.race([KIV.LM.doLogout(true, null, true).catch(() => false), patience]);
-    if (!KIV.isLoggedIn()) return;
-    KIV.resetSession();
-    KIV.resetSessionCookies();
-  }
-
   return {
     OneTimeUserCountdownKillSession: null,
     startCountdownKillSession(isAnew = false) {
@@ -86,9 +75,8 @@ export function oneVisitMembers(KIV: Kiv): OneVisitMembers {
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
       const told = expired ? { ...endOfOneVisit(KIV), type: "warning" as const } : alert;
-      // A message says that another limit has ended the session.
-      if (told) await endExpiredSession();
-      else await KIV.LM.doLogout(true);
+      // A message says that a limit has ended the session.
+      await KIV.LM.doLogout(true, null, Boolean(told));
       leaveOneTimePages(KIV, told);
     },
   };

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SharedValues } from "../memory/remembered.ts";
 import { StorageModel } from "../memory/storage.ts";
+import { NO_ANSWER } from "../requests/requests.ts";
 import { windowStore } from "../testing.ts";
 import { sessionKiv } from "./session-testing.ts";
 
@@ -61,7 +62,7 @@ describe("a one-time user", () => {
 
   test.each([
     ["refuses", { logout: { result: "ERROR" as const, msg: "No" } }],
-    ["cannot be reached", {}],
+    ["cannot be reached", { logout: { result: "ERROR" as const, exception: NO_ANSWER } }],
   ])("is signed out on expiry also when the platform %s", async (_case, answers) => {
     const { KIV, signIn, place } = sessionKiv({ answers, querystring: { otupost: "1" } });
     signIn(oneTimeUser);
@@ -73,7 +74,7 @@ describe("a one-time user", () => {
 
   test("is signed out on expiry also when the platform never answers", async () => {
     const { KIV, signIn, place } = sessionKiv();
-    KIV.ajax = () => new Promise(() => {});
+    KIV.ajaxRest = () => new Promise(() => {});
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
     await vi.advanceTimersByTimeAsync(1_215_000);

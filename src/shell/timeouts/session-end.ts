@@ -9,9 +9,6 @@ import { endSession, personOfDevice } from "../../core/session/hand-over.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../../core/session/one-visit.ts";
 import { isSessionUnproven } from "../../core/session/owed-proof.ts";
 
-/** Longest wait for the platform's word on a session whose time is over anyway. */
-const PATIENCE = 10_000;
-
 function leave(KIV: Kiv, alert: AlertOptions, isAwaited = true): void {
   const isForOneVisit = KIV.isOneTimeUser();
   const end = endOfOneVisit(KIV);
@@ -76,10 +73,6 @@ export function sessionEnd(KIV: Kiv) {
       ending = sessionid;
       if (KIV.isOneTimeUser()) KIV.killOneTimeSession(false, endOfOneVisit(KIV));
       else KIV.LM.doLogout(false, alert, true);
-      setTimeout(() => {
-        if (KIV.getSessionid() === sessionid) leave(KIV, alert);
-        ending = undefined;
-      }, PATIENCE);
     },
 
     /** Another window has written to the store that all of them share: did it end or replace the session? */

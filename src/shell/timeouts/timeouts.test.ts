@@ -4,6 +4,7 @@ import { keepDraft, readDraft, type Words } from "../../core/memory/drafts.ts";
 import type { SharedValues } from "../../core/memory/remembered.ts";
 import * as leaving from "../../core/navigation/leave-page.ts";
 import { sessionKiv } from "../../core/session/session-testing.ts";
+import { pause } from "../../utilities/pending.ts";
 import { startSessionTimeouts } from "./index.ts";
 import type { Warning } from "./warning.ts";
 
@@ -175,15 +176,19 @@ describe("inside another page", () => {
 
 test.each([
   ["never answers", () => new Promise<never>(() => {})],
+  ["answers late", () => pause(20_000).then(() => ({ result: "OK" as const }))],
   ["refuses", async () => ({ result: "ERROR" as const, msg: "Not now" })],
 ])("signs out although the platform %s", async (_case, ajaxRest) => {
   // Such a box stops the page, so that the data of whoever has gone would stay in sight.
   const box = vi.spyOn(window, "alert").mockReturnValue();
-  const { KIV, signIn, place } = watchedSession();
+  const { KIV, signIn, place, changePage } = watchedSession();
   KIV.ajaxRest = ajaxRest;
   signIn({ idle_expiration: START + 60 });
   await pass(71);
   expect([KIV.isLoggedIn(), place(), box.mock.calls]).toEqual([false, "login", []]);
+  // Somebody may be signing in there by now.
+  await pass(60);
+  expect(changePage).toHaveBeenCalledOnce();
 });
 
 test.each<[string, Words | undefined, Partial<SharedValues>, boolean]>([
