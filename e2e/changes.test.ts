@@ -43,34 +43,40 @@ async function cancelOpenVisit(page: Page): Promise<void> {
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
 }
 
-test.each([
-  ["stays", false],
-  ["loads the page anew", true],
-])(
-  "a paid visit that is cancelled while the platform goes away is never called paid; the patient %s",
-  async (_, reloads) => {
-    const page = await app.open("#reservations", phone);
-    await app.signIn(page);
-    const card = page.getByRole("article").filter({ hasText: "Paid" }).filter({ hasText: "Cardiology visit" }).first();
-    const id = await card.getAttribute("data-e2eid");
-    await card.click();
-    const comesBack = await goesAwayAfter(page, "DELETE", /reservations/);
-    await cancelOpenVisit(page);
-    await page.getByText("We are still checking, and will tell you here").waitFor();
-    await page.getByText("Cancellation not confirmed yet").waitFor();
-    expect(await button(page, /^(Cancel appointment|Change date)$/).count()).toBe(0);
-    await button(page, /^Back to (my )?appointments$/).click();
-    await hook(page, id ?? "")
-      .getByText("Cancellation not confirmed yet")
-      .waitFor();
-    await comesBack();
-    // The device itself was online all the time.
-    if (reloads) await page.reload();
-    await page.getByText(/^Cardiology visit, .*: Your appointment is cancelled\.$/).waitFor();
-    // It stands among the cancelled ones now.
-    await hook(page, id ?? "").waitFor({ state: "detached" });
-  },
-);
+test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
+  ["the patient stays", "", (page) => page],
+  ["the patient loads the page anew", "", (page) => page.reload().then(() => page)],
+  [
+    "the phone ends the app",
+    "?forceMobileApp=1&dbName=demo",
+    async (page) => {
+      const next = await app.openBeside(page, "?forceMobileApp=1&dbName=demo#reservations");
+      await page.close();
+      return next;
+    },
+  ],
+])("a paid visit that is cancelled while the platform goes away is never called paid; %s", async (_, address, goOn) => {
+  const page = await app.open(`${address}#reservations`, phone);
+  await app.signIn(page);
+  const card = page.getByRole("article").filter({ hasText: "Paid" }).filter({ hasText: "Cardiology visit" }).first();
+  const id = await card.getAttribute("data-e2eid");
+  await card.click();
+  const comesBack = await goesAwayAfter(page, "DELETE", /reservations/);
+  await cancelOpenVisit(page);
+  await page.getByText("We are still checking, and will tell you here").waitFor();
+  await page.getByText("Cancellation not confirmed yet").waitFor();
+  expect(await button(page, /^(Cancel appointment|Change date)$/).count()).toBe(0);
+  await button(page, /^Back to (my )?appointments$/).click();
+  await hook(page, id ?? "")
+    .getByText("Cancellation not confirmed yet")
+    .waitFor();
+  await comesBack();
+  // The device itself was online all the time.
+  const next = await goOn(page);
+  await next.getByText(/^Cardiology visit, .*: Your appointment is cancelled\.$/).waitFor();
+  // It stands among the cancelled ones now.
+  await hook(next, id ?? "").waitFor({ state: "detached" });
+});
 
 test("a question to a doctor is asked once, and known to be there, though the platform went away", async () => {
   const page = await app.open("#login");

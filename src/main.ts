@@ -1,4 +1,5 @@
 import { assembleKiv } from "./core/assemble.ts";
+import { openChanges, readOpenChanges } from "./core/page/open-changes.ts";
 import { enter } from "./core/start/boot.ts";
 import { pages, widgets } from "./pages/index.ts";
 import { Translator } from "./phrases/translator.ts";
@@ -7,7 +8,6 @@ import { handleSchemaUrl } from "./services/deep-links.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
 import { commonViews } from "./shell/common-views.ts";
 import { templateModule } from "./shell/page-helpers.ts";
-import { isMobileApp } from "./utilities/browser.ts";
 
 const KIV = assembleKiv({
   pages,
@@ -32,11 +32,8 @@ const KIV = assembleKiv({
       if (KIV.getLoggedUserId() === person) return;
       person = KIV.getLoggedUserId();
       for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
-      const hasChanges = KIV.localStorage.get("changes")?.length;
-      // A phone ends the app, and what its window remembers, when it likes.
-      const wasEnded = !hasChanges && isMobileApp() && KIV.permanentLocalStorage.get("bookings_without_answer")?.length;
-      if (!hasChanges && !wasEnded) return;
-      import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV, Boolean(wasEnded))).catch(KIV.log);
+      readOpenChanges(KIV);
+      if (openChanges.size > 0) import("./pages/changes.ts").then((code) => code.goOnWithChanges(KIV)).catch(KIV.log);
     };
     KIV.vent.on("session:set", goOn).on("session:reset", () => {
       person = null;

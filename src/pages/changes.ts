@@ -50,8 +50,4 @@ export const kinds: KindTable = {
   ...from(() => import("./find_doctor/doctor/favourite-change.ts"), ["favourite"]),
 };
 
-/** `wasEnded`: only the device still knows of the bookings that were sent. */
-export async function goOnWithChanges(KIV: Kiv, wasEnded = false): Promise<void> {
-  if (wasEnded) (await KIV.retryLoad(() => import("./booking/index.ts"))).noteSentAgain(KIV);
-  return resumeChanges(KIV, kinds);
-}
+export const goOnWithChanges = (KIV: Kiv): Promise<void> => resumeChanges(KIV, kinds);

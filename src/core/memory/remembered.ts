@@ -254,6 +254,8 @@ interface SessionValues {
 /** Of the same, also through the end of a session that its person has not ended. */
 export const untilSignOut = {
   bookings_without_answer: form as SentBooking[],
+  /** Without a known outcome, in the phone app. */
+  changes: form as Entry[],
 };
 
 /** Of the same, until somebody else signs in. */

@@ -1,3 +1,4 @@
+import { isMobileApp } from "../../utilities/browser.ts";
 import type { Id } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
 
@@ -35,9 +36,13 @@ export const openChanges = new Map<string, Entry>();
 
 export const isOwn = (KIV: Kiv, { ownerid }: Entry): boolean => String(KIV.getLoggedUserId()) === String(ownerid);
 
+/** Milliseconds. Of some nobody can ever tell, and a phone would ask for them at each start. */
+const LASTS = 96 * 3_600_000;
+
 /** To be called when somebody else has come, or the ledger has written. */
 export function readOpenChanges(KIV: Kiv): void {
+  const ofPhone = isMobileApp() ? KIV.permanentLocalStorage.get("changes") : undefined;
   openChanges.clear();
-  for (const entry of KIV.localStorage.get("changes") ?? [])
-    if (isOwn(KIV, entry)) openChanges.set(entry.matter, entry);
+  for (const entry of [...(ofPhone ?? []), ...(KIV.localStorage.get("changes") ?? [])])
+    if (isOwn(KIV, entry) && Date.now() - entry.at < LASTS) openChanges.set(entry.matter, entry);
 }

@@ -1,7 +1,6 @@
 import { showBookingSummary } from "./controller.tsx";
 
 export { sentBooking } from "./finding.ts";
-export { noteSentAgain } from "./insert.ts";
 export { showBookingSummary };
 
 /** Whoever books has no use for their code. */

@@ -6,8 +6,6 @@ import { forgetChange, watchChange } from "../../core/page/ledger.ts";
 import { announceChange, type Outcome } from "../../core/page/outcome.ts";
 import { checked } from "../../core/requests/certain-answer.ts";
 import { t } from "../../phrases/translator.ts";
-import { aboutVisit } from "../../records/about-visit.ts";
-import { User } from "../../records/user.ts";
 import { lateRequestsArrive, untilAnswered } from "../../utilities/pending.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { SLOT_IS_GONE } from "../../visit/slot.ts";
@@ -20,8 +18,8 @@ import {
 } from "../../visit/store/index.ts";
 import { afterBooking, saveCommunicationEmailToProfile } from "./after-booking.ts";
 import { endingOf, findBooked, foundText, isWithColleague, sendAlone, sentBooking } from "./finding.ts";
-import { findSent, forgetSent, isSentBefore, pageOfSent, patientOfSent, rememberSent, sentAs } from "./kept-booking.ts";
-import { bookingInLedger, bookingMatter, bookingOutcome } from "./outcome.ts";
+import { forgetSent, isSentBefore, pageOfSent, rememberSent, sentAs } from "./kept-booking.ts";
+import { bookingInLedger, bookingOutcome } from "./outcome.ts";
 import { isForOtherCaller } from "./patient/patient-to-book-for.ts";
 import { handleInsertReservationError, offerOtherSlots } from "./refusals.ts";
 import {
@@ -85,17 +83,6 @@ function noteInLedger(KIV: Kiv, booking: AvailabilitiesState): void {
   // Whoever looks for an earlier one of this patient would not know this one from it.
   forgetChange(KIV, entry.matter);
   keepEntry(KIV, { ...entry, data: sentAs(KIV, booking), state: "sent", at: Date.now() });
-}
-
-/** For an app that was ended since. Whoever has read what became of a booking need not read it again. */
-export function noteSentAgain(KIV: Kiv): void {
-  for (const sent of findSent(KIV).filter(({ isMissing, isTold }) => !isMissing && !isTold)) {
-    const memberid = patientOfSent(sent) as Id;
-    const fname = sent.whom ?? User.getReservationUsersByPatient(KIV)[String(memberid)]?.name;
-    const about = aboutVisit(KIV, { ...Object.values(sent.requests)[0], memberid, fname });
-    const entry = { kind: sentBooking.name, matter: bookingMatter(memberid), about, ownerid: sent.ownerid, data: sent };
-    keepEntry(KIV, { ...entry, state: "sent", at: sent.at ?? Date.now() });
-  }
 }
 
 /** Nobody has to look for it any more. */

@@ -31,11 +31,9 @@ function aboutBooking(KIV: Kiv, booking: Booking): string {
   return aboutVisit(KIV, { memberid, fname, activityTitle, start_date, startTime });
 }
 
-/** Another try may be at another time. */
-export const bookingMatter = (userid: unknown): string => `booking:${userid}`;
-
 export const bookingInLedger = (KIV: Kiv, booking: Booking) => ({
-  matter: bookingMatter(booking.bookingData.userid),
+  // Another try may be at another time.
+  matter: `booking:${booking.bookingData.userid}`,
   about: aboutBooking(KIV, booking),
 });
 
