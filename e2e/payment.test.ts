@@ -142,6 +142,21 @@ test("who goes back while the payment is being sent sees it arrive at the appoin
   expect(charges()).toBe(1);
 });
 
+test("who has left a payment that is on its way, and loads the next page anew, hears of it", async () => {
+  const page = await openPayment(`pay/${BY_CARD}`, phone);
+  await payNow(page).waitFor();
+  const charged = new Promise<void>((resolve) => {
+    page.route("**/_pay?*", (route) => route.fetch().then(() => resolve()));
+  });
+  await payNow(page).click();
+  await charged;
+  await page.evaluate(() => window.location.assign("#profile/details"));
+  await page.getByLabel("Street").waitFor();
+  await page.reload();
+  await page.getByText(/^Nutrition advice, .*: Your payment has arrived/).waitFor();
+  expect(charges()).toBe(1);
+});
+
 test("a document is paid at its route", async () => {
   const page = await openPayment("document/8201/userid/1017", phone);
   await page.getByText("Medical report").waitFor();

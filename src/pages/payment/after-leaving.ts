@@ -1,10 +1,12 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { watchChange } from "../../core/page/ledger.ts";
+import { keepEntry } from "../../core/page/change-states.ts";
+import type { AlertOptions } from "../../core/page/commands.ts";
+import { forgetChange, watchChange } from "../../core/page/ledger.ts";
 import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { t } from "../../phrases/translator.ts";
 import { isPaymentKnown, isPaymentTaken } from "../../records/reservation-status.ts";
-import { forgetUnderWay } from "../../services/payments-under-way.ts";
+import { findUnderWay, forgetUnderWay } from "../../services/payments-under-way.ts";
 import { pause } from "../../utilities/pending.ts";
 import { announcePayment, paymentMatter, sentPayment } from "./changes.ts";
 import { NOT_SENT, ONGOING } from "./contract.ts";
@@ -18,6 +20,19 @@ export function tellNotBegun({ outcome }: RunningPayment, now: PaymentEntity | u
   if (!now || !isPaymentKnown(now)) outcome.tell(warning(t("Kiv Payment Left Early")));
 }
 
+const inLedger = ({ kind, id, userid, key, about, attempt }: RunningPayment) => ({
+  matter: paymentMatter(key),
+  about,
+  data: { kind, id, userid, sentAt: attempt },
+});
+
+/** Written down for the next start of the app, which may come before anybody knows. */
+export function noteLeaving(KIV: Kiv, payment: RunningPayment): void {
+  if (!findUnderWay(KIV, payment.key, ({ by, at }) => by === "sent" && at === payment.attempt)) return;
+  const entry = { ...inLedger(payment), kind: sentPayment.name, ownerid: KIV.getLoggedUserId() };
+  keepEntry(KIV, { ...entry, state: "sent", at: Date.now() });
+}
+
 /** Says to a patient who has gone on what has become of the money; without an answer the platform is asked for it. */
 export async function tellElsewhere(
   KIV: Kiv,
@@ -29,29 +44,31 @@ export async function tellElsewhere(
   if (answer?.exception === NOT_SENT) return tellNotBegun(payment, undefined);
   // The sign-in page says why nothing was charged.
   if (answer && isSessionLost(answer)) return;
-  if (answer?.result === "OK") return outcome.tell(success(answer.msg || t("Transaction Ok Title")));
-  if (answer?.exception === ONGOING) return outcome.tell(warning(t("Kiv Payment Unfinished")));
+  const tell = (alert?: AlertOptions) => {
+    forgetChange(KIV, paymentMatter(key));
+    if (alert) outcome.tell(alert);
+  };
+  if (answer?.result === "OK") return tell(success(answer.msg || t("Transaction Ok Title")));
+  if (answer?.exception === ONGOING) return tell(warning(t("Kiv Payment Unfinished")));
   for (;;) {
     // Nobody else's session may ask.
     const isAsked = KIV.isLoggedIn() && outcome.isOurs();
     const now = isAsked ? await lookUp(KIV, payment) : undefined;
     // The payment's or the appointment's own page has found it, and has said so.
-    if (!answer && isAsked && !isAttemptOpen(KIV, payment)) return;
+    if (!answer && isAsked && !isAttemptOpen(KIV, payment)) return tell();
     if (now && isPaymentKnown(now)) {
       forgetUnderWay(KIV, key);
       announcePayment(KIV, payment.kind);
-      if (ends.isCalledOff(now)) return outcome.tell(warning(t("Kiv Payment Of Cancelled Received")));
-      return outcome.tell(success(t(isPaymentTaken(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
+      if (ends.isCalledOff(now)) return tell(warning(t("Kiv Payment Of Cancelled Received")));
+      return tell(success(t(isPaymentTaken(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
     }
-    if (answer) return outcome.tell(danger(answer.msg || t("Transaction Ko Title")));
+    if (answer) return tell(danger(answer.msg || t("Transaction Ko Title")));
     if (now && Date.now() - sentAt >= GRACE) {
       forgetAttempt(KIV, payment);
-      return outcome.tell(warning(t("Kiv Payment Not Received")));
+      return tell(warning(t("Kiv Payment Not Received")));
     }
     if (!isAsked || Date.now() - sentAt >= GRACE) {
-      const { kind, id, userid, about } = payment;
-      const watched = { matter: paymentMatter(key), about, data: { kind, id, userid }, isShown: () => false };
-      if (isAsked) watchChange(KIV, sentPayment, watched);
+      if (isAsked) watchChange(KIV, sentPayment, { ...inLedger(payment), isShown: () => false });
       return outcome.tell(warning(t("Kiv Payment Unknown Text")));
     }
     await pause(PAUSE);

@@ -7,11 +7,13 @@ import { isPaymentKnown, isPaymentTaken, isReservationCancelled } from "../../re
 import { forgetUnderWay, paymentKey } from "../../services/payments-under-way.ts";
 import type { PaymentEntity, PaymentKind } from "./model.ts";
 import { lookUp } from "./requests.ts";
+import { GRACE } from "./running-payment.ts";
 
 interface SentPayment {
   kind: PaymentKind;
   id: Id;
   userid?: Id | null | undefined;
+  sentAt?: number | undefined;
 }
 
 export const paymentMatter = (key: string): string => `payment:${key}`;
@@ -28,7 +30,9 @@ export const sentPayment: ChangeKind<SentPayment, PaymentEntity> = {
   name: "sentPayment",
   async look(KIV, payment) {
     const now = await lookUp(KIV, payment);
-    return now && { isMade: isPaymentKnown(now), now };
+    const isMade = now && isPaymentKnown(now);
+    const mayArrive = !isMade && Date.now() - (payment.sentAt ?? 0) < GRACE;
+    return mayArrive ? undefined : now && { isMade, now };
   },
   words(_KIV, { kind }, { state, now = {} }) {
     if (state === "notMade") return { msg: t("Kiv Payment Not Received") };

@@ -9,6 +9,7 @@ import { aboutVisit } from "../../records/about-visit.ts";
 import { takeProviderEnd } from "../../services/late-payment.ts";
 import { findUnderWay, isLeftToProvider, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { noteLeaving } from "./after-leaving.ts";
 import { watchBehindPage } from "./arriving.ts";
 import { paymentMatter } from "./changes.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./contract.ts";
@@ -128,8 +129,6 @@ function showProvider(
     kind === "reservation" ? entity : { ...entity, activityTitle: payment_model.item_name },
   );
   const matter = paymentMatter(key);
-  // This page asks the platform by itself.
-  forgetChange(KIV, matter);
   const outcome = awaitOutcome(KIV, { about, matter, isShown: () => !view.isDestroyed && !isLeft() });
   const payment: RunningPayment = {
     kind,
@@ -162,9 +161,12 @@ function showProvider(
   view.on("form:iframe:submit", (end: ProviderEnd) => takeReport(KIV, payment, end));
   view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
   view.on("payment:handOver", () => leaveToProvider(KIV, payment));
+  view.on("destroy", () => noteLeaving(KIV, payment));
   reopenOnReturn(view);
 
   KIV.mainRegion.show(view, () => rereadPayment(KIV, payment));
+  // This page asks the platform by itself.
+  forgetChange(KIV, matter);
   const before = findUnderWay(KIV, key);
   if (before?.by === "sent" && view.progress.advance("reopen")) {
     payment.attempt = before.at;
