@@ -139,8 +139,10 @@ describe("a payment page of the provider", () => {
     ["Transbank", "7208", PAY],
     ["Conekta", "7212", PAY],
     ["PayPal", "7215", PAY],
+    ["PayPal at a portal", "7215@clinic_verona", PAY],
   ];
   it.each(pages)("leads there and back: %s", async (_method, resid, start) => {
+    clinic.platform.control({ settings: { isPortal: Number(resid.includes("@")) } });
     const page = await openPayment(resid);
     await button(page, start).click();
     await page.getByLabel("Card number").fill(accepted);

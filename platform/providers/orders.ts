@@ -48,12 +48,14 @@ export const openOrder = (clinic: Clinic, payable: Payable, payer: string, data:
 
 export const findOrder = (clinic: Clinic, id: unknown): Order | undefined => orders(clinic).get(text(id));
 
-/** The latest attempt to pay an entity, for providers that hand back only the clinic's own number. */
+/**
+ * The latest attempt to pay an entity, for providers that hand back only the clinic's name and its own number. An
+ * appointment that a portal's clinic has named "7003@clinic_verona" is "clinic_verona###7003".
+ */
 export const latestOrder = (clinic: Clinic, custom: unknown): Order | undefined => {
-  const [dbName, entityid] = text(custom).split("###");
-  return dbName === clinic.dbName
-    ? [...orders(clinic).values()].reverse().find((one) => one.entityid === entityid)
-    : undefined;
+  const [dbName, number] = text(custom).split("###");
+  const entityid = dbName === clinic.dbName ? number : `${number}@${dbName}`;
+  return [...orders(clinic).values()].reverse().find((one) => one.entityid === entityid);
 };
 
 export const payableOf = (clinic: Clinic, order: Order): Payable => {
