@@ -95,6 +95,12 @@ test("staff neither see a card of their account nor may leave a patient's card o
   }
 });
 
+test("who pays later comes to the appointments of the visit's patient", async () => {
+  const { view, visits } = await opened();
+  view.clearPayment();
+  expect(visits).toEqual([["list", "7"]]);
+});
+
 test("what was paid in another window is not paid again", async () => {
   const app = await opened({ [GET]: [withStatus(0), withStatus(2)] });
   app.view.submitClicked();

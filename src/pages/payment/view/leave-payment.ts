@@ -15,7 +15,7 @@ export function leavePayment(
   { cancel_return }: Partial<PaymentModel>,
   defaultPage = "reservations",
 ): void {
-  const toList = () => (KIV.linkSession ? KIV.goToMyReservations() : KIV.changePage(defaultPage));
+  const toList = () => KIV.goToMyReservations(userid ?? undefined);
   const leaveHere = () => {
     if (type === "reservation") goOnFromAppointment(KIV, entityId, null, toList, "unpaid");
     else if (type !== "document") KIV.changePage(defaultPage);
