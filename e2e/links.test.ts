@@ -26,6 +26,9 @@ function documentLink(): string {
   return `?token=${token}&auth_mode=from_payment&pay_document=1#payment/document/8202/userid/1017`;
 }
 
+/** Nobody's stored card pays for whoever has the link. */
+const enterCard = (page: Page) => page.getByLabel("Card number").fill("4000 0000 0000 1000");
+
 async function sessionOfPatient(): Promise<string> {
   const page = await app.open("#login");
   await app.signIn(page);
@@ -401,6 +404,7 @@ test("whoever pays by a link comes back as themselves, whatever link was opened 
     wayBack = answer.headers().location ?? "";
     await route.fulfill({ body: "Please go back to your bank's app." });
   });
+  await enterCard(page);
   await pay.click();
   await expect.poll(() => wayBack).toContain("paid");
   // The bank's app may lead into another window.
@@ -491,7 +495,7 @@ test.each([
     await page.getByText("You have not paid for the appointment yet.").waitFor();
     await again.click();
     await pay.click();
-    await page.waitForURL(/providers/);
+    await enterCard(page);
     await pay.click();
     await page.getByText("Your payment has arrived.").waitFor();
     await page.getByText(/^Back to (my )?appointments$/).click();
@@ -509,7 +513,7 @@ test("who pays for a document by a link can try again, and signs in to read it",
   await page.getByRole("button", { name: "Cancel and go back" }).click();
   await page.getByRole("button", { name: "Pay later" }).waitFor();
   await pay.click();
-  await page.waitForURL(/providers/);
+  await enterCard(page);
   await pay.click();
   await page.getByText("Your payment has arrived.").waitFor();
   await page.getByText("Sign in to see your").waitFor();

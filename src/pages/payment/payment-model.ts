@@ -16,8 +16,12 @@ import { callingApp, entryAddress, returnAddresses } from "./return-addresses.ts
 
 type Person = Id | null | undefined;
 
-/** Cards are kept for whoever is signed in. Staff pay for many people, and must not charge one for another. */
-export const keepsCards = (KIV: Kiv): boolean => !KIV.isAdminLoggedIn();
+/**
+ * Cards are kept for whoever is signed in. Staff pay for many people, and must not charge one for another; a link to pay
+ * may have been sent on to whoever pays, unless the patient's own phone app has asked for it.
+ */
+export const keepsCards = (KIV: Kiv): boolean =>
+  !KIV.isAdminLoggedIn() && (!KIV.isFromAuthModePayment() || callingApp(KIV, "reservation") !== undefined);
 
 const underscored = (text: string) => text.replaceAll(" ", "_");
 

@@ -83,16 +83,16 @@ test.each([
   expect(alerts.map(({ msg }) => msg)).toEqual([reason]);
 });
 
-test("staff neither see a card of their account nor may leave a patient's card on it", async () => {
+test.each([
+  ["a patient", {}, {}, true],
+  ["a patient's own phone app", { isFromAuthModePayment: () => true }, { schemaUrl: "tretigli" }, true],
+  ["whoever pays by a link", { isFromAuthModePayment: () => true }, {}, false],
+  ["staff", { isAdminLoggedIn: () => true }, {}, false],
+])("%s: whether the account's card pays, and can be replaced", async (_, members, query, isKept) => {
   const card = { user_payment: { user_paymentid: "3", last_four: "4417" } };
-  for (const isStaff of [false, true]) {
-    const app = paymentKiv({ members: { isAdminLoggedIn: () => isStaff } });
-    const { view } = await opened({ [GET]: [withStatus(0, card)] }, app);
-    const { hideSaveMethodCheckbox } = view.serializeData();
-    expect([view.paymentModel.user_paymentid, hideSaveMethodCheckbox]).toEqual(
-      isStaff ? [undefined, true] : ["3", false],
-    );
-  }
+  const { view } = await opened({ [GET]: [withStatus(0, card)] }, paymentKiv({ members, query }));
+  const { hideSaveMethodCheckbox } = view.serializeData();
+  expect([view.paymentModel.user_paymentid, hideSaveMethodCheckbox]).toEqual([isKept ? "3" : undefined, !isKept]);
 });
 
 test("who pays later comes to the appointments of the visit's patient", async () => {
