@@ -20,16 +20,17 @@ const shown = (entity: PaymentEntity, members = {}, settings = {}) => {
 const tier = (cancellation_advance: number, refund_percent: number) => ({ cancellation_advance, refund_percent });
 
 const conekta = { payment_method: "conekta" };
+const always = { refund_cancel_policy_fromConfig: [tier(0, 100)] };
 
 test.each([
-  ["half of the price, until a day before", 30, {}, "50 % 13/05/2030 10:00"],
-  ["all of it, until two days before", 72, {}, "100 % 12/05/2030 10:00"],
-  ["nothing any more", 10, {}, "nothing"],
-  ["nothing that was paid by a link", 72, { ...conekta, payment_checkout_type: "payment_link" }, "not by link"],
-  ["all that was paid by card where links are paid too", 72, conekta, "100 % 12/05/2030 10:00"],
-  ["everything at any time", 10, { refund_cancel_policy_fromConfig: [tier(0, 100)] }, undefined],
-  ["what an optional payment does not say", 30, { payment_required: 1 }, undefined],
-])("whoever pays reads that a cancellation gives back %s", (_case, hours, changes, text) => {
+  ["half of the price, until a day before", 30, {}, ["50 % 13/05/2030 10:00"]],
+  ["all of it, until two days before", 72, {}, ["100 % 12/05/2030 10:00"]],
+  ["nothing any more", 10, {}, ["nothing"]],
+  ["nothing of what is paid by a link, else all of it", 72, conekta, ["not by link", "100 % 12/05/2030 10:00"]],
+  ["everything at any time", 10, always, []],
+  ["everything at any time but for links", 10, { ...conekta, ...always }, ["not by link"]],
+  ["what an optional payment does not say", 30, { payment_required: 1 }, []],
+])("whoever pays reads that a cancellation gives back %s", (_case, hours, changes, terms) => {
   vi.useFakeTimers({ now: new Date(Date.UTC(2030, 4, 14, 8) - hours * 3_600_000) });
   extendPhrases({
     "Kiv Partial Refund Within": "%{0} % %{1} %{2}",
@@ -41,7 +42,7 @@ test.each([
   const policy = { onlineReservationPaymentRefund: 1, payment_required: 2, refund_cancel_policy_fromConfig };
   const data = shown({ ...policy, ...changes }, {}, { enablePayByLink: 1 });
   vi.useRealTimers();
-  expect(data.refundTerms).toBe(text);
+  expect(data.refundTerms).toEqual(terms);
 });
 
 test("a price that is made of parts is shown with them", () => {

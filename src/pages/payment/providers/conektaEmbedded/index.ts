@@ -7,7 +7,6 @@ import { closePage } from "../../ends/ends.ts";
 import { goOnFromAppointment } from "../../kiosk.ts";
 import { lookUp } from "../../requests.ts";
 import { callingApp, returnToAppFromReservationPayment } from "../../return-addresses.ts";
-import { isPaymentLink } from "../../view/refund-terms.ts";
 import { type ConektaEntity, conektaFields, hasConektaData, redirectQuery } from "../form-post/conekta-data.ts";
 import { FormPostView, formPostUtilities } from "../form-post/form-post-view.ts";
 import { SCRIPT_ID, showCardForm } from "./sdk.ts";
@@ -79,7 +78,7 @@ class ConektaView extends FormPostView {
   }
 
   private get isPaymentByLink(): boolean {
-    return isPaymentLink(this.options.model ?? {});
+    return this.options.model?.payment_checkout_type === "payment_link";
   }
 
   private async loadCardForm(): Promise<boolean> {
