@@ -19,6 +19,8 @@ import {
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
     enablePayByLink: Flag;
+    /** The platform gives back what was paid online. */
+    onlineReservationPaymentRefund: Flag;
   }
 }
 

@@ -3,7 +3,7 @@ import { NO_ANSWER } from "../core/requests/requests.ts";
 import { fakeKiv, windowStore } from "../core/testing.ts";
 import { extendPhrases } from "../phrases/translator.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
-import { cancelForPatient, staffCancellationTexts } from "./cancellation.ts";
+import { cancelForPatient, refundedPercent, staffCancellationTexts } from "./cancellation.ts";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const settings = { dateFormat: "eu", timeFormat: 24, enablePayByLink: 1 };
+const settings = { dateFormat: "eu", timeFormat: 24, enablePayByLink: 1, onlineReservationPaymentRefund: 1 };
 const config = { getInstanceConfig: (name: string) => settings[name as "timeFormat"], getCurrencySymbol: () => "€" };
 
 const paid: ReservationFields = {
@@ -40,6 +40,15 @@ test.each<[string, ReservationFields, string]>([
   ],
 ])("staff are told that the patient gets back %s", (_, more, text) => {
   expect(staffCancellationTexts(fakeKiv({ config }), { ...paid, ...more })[1]).toBe(text);
+});
+
+test.each<[string, ReservationFields, number]>([
+  ["gives back by its tiers", {}, 50],
+  ["has no tiers, and gives back all", { refund_cancel_policy: [] }, 100],
+  ["has taken the money at the desk", { refund_cancel_policy: [], payment_mode: 2 }, 0],
+  ["has taken none", { refund_cancel_policy: [], payment_status: 0 }, 0],
+])("the doctor reads what is refunded where the clinic %s", (_, more, percent) => {
+  expect(refundedPercent(fakeKiv({ config }), { ...paid, ...more })).toBe(percent);
 });
 
 test.each<[string, ReservationFields]>([

@@ -8,7 +8,7 @@ import { visitInLedger } from "../records/about-visit.ts";
 import { type MoneyBack, refundNow } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
-import { isBundleReservation, isOnlyOffered } from "../records/reservation-status.ts";
+import { isBundleReservation, isOnlyOffered, isPaymentTaken } from "../records/reservation-status.ts";
 import { offerThatStays } from "../records/swap-terms.ts";
 import { cancellation, cancelledVisit } from "../records/visit-changes.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -41,7 +41,10 @@ function staffRefund(KIV: Kiv, reservation: ReservationFields): MoneyBack | unde
 /** How much of the price the platform gives back when staff cancel now, in percent. */
 export function refundedPercent(KIV: Kiv, reservation: ReservationFields): number {
   const refund = staffRefund(KIV, reservation);
-  return typeof refund === "object" ? refund.percent : 0;
+  if (refund) return typeof refund === "object" ? refund.percent : 0;
+  // A clinic that gives money back, and has no tiers, gives back all of it.
+  const isAll = isPaymentTaken(reservation) && empty(reservation.refund_cancel_policy);
+  return isAll && KIV.config.isSettingOn("onlineReservationPaymentRefund") ? 100 : 0;
 }
 
 /** What staff can tell the patient about the money; empty where there is nothing to tell. */

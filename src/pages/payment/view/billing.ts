@@ -13,7 +13,6 @@ declare module "../../../core/config/instance-settings.ts" {
     /** The payer's address is asked for. */
     kivShowAddressFieldsInPaymentSummary: Flag;
     kivValidateZipCode: Flag;
-    enablePayByLink: Flag;
   }
 }
 
