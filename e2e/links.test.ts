@@ -504,6 +504,21 @@ test.each([
   },
 );
 
+test("a payment link that was open for too long is opened again, also by who has no account", async () => {
+  const page = await app.open(paymentLink(), phone);
+  const pay = page.getByRole("button", { name: /^Pay €/ });
+  const told = page.getByText("Please open the clinic’s link again.");
+  await pay.waitFor();
+  await app.pass(7200);
+  await told.waitFor();
+  await page.goto(`${app.platform.url}/kiv/index.php${paymentLink()}`);
+  await pay.waitFor();
+  // A phone that needs the room reloads the page once its person comes back.
+  app.platform.control({ advance: 7200 });
+  await page.reload();
+  await told.waitFor();
+});
+
 test("who pays for a document by a link can try again, and signs in to read it", async () => {
   const bill = documents(app.platform.clinic).get("8202");
   if (bill) bill.method = "redsys";

@@ -1,6 +1,8 @@
+import { empty } from "../../utilities/emptiness.ts";
 import { decodeFormValue } from "../../utilities/query.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
+import { type AlertOptions, infoForNext } from "../page/commands.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import { wayBack } from "./way-back.ts";
 
@@ -58,6 +60,8 @@ export interface LinkRules {
   isOpen(page: string, route?: string): boolean;
   /** Where whoever pays by a link comes back to: the visit, or what else there is to pay. */
   home(): PageRoute | undefined;
+  /** Said once the session is over to whoever may have no account to sign in with. */
+  end(): AlertOptions | undefined;
 }
 
 /** For whom a link has signed in; they come with its code. */
@@ -72,5 +76,11 @@ export const linkRules = (KIV: Kiv): LinkRules => ({
     if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !payment.test(route)) return undefined;
     const own = route.replace(/^payment\/pay\/([^/]+)(\/userid\/[^/]+)?.*/, "reservations$2/print/$1");
     return { page: own.split("/")[0] ?? "", route: own };
+  },
+  end() {
+    const { auth_mode, schemaUrl } = KIV.querystring;
+    // The phone app opens the same page for its own person.
+    const isSentOn = auth_mode === constants.AUTH_MODE_FROM_PAYMENT && empty(schemaUrl);
+    return isSentOn ? infoForNext("Kiv Payment Link Open Again") : undefined;
   },
 });

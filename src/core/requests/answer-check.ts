@@ -6,9 +6,9 @@ import type { Kiv } from "../kiv.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import { offerAnotherTry } from "../navigation/page-problem.ts";
 import { keepWayBackBehind } from "../navigation/way-back.ts";
-import { infoForNext } from "../page/commands.ts";
 import type { Outcome } from "../page/outcome.ts";
 import { endSession } from "../session/hand-over.ts";
+import { endOfSession } from "../session/link-session.ts";
 import { endOfOneVisit, leaveOneTimePages } from "../session/one-visit.ts";
 import { tellSender } from "./request-sender.ts";
 
@@ -72,7 +72,7 @@ const asksToSignIn = (answer: ResponseEnvelope) => answer.exception === "VELQUIN
 function askToSignIn(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   // Who was signed in did not ask for the sign-in page; a visitor did, and reads there why it is needed.
-  const alert = KIV.getSessionid() ? infoForNext("Kiv Absolute Timeout Expired") : undefined;
+  const alert = KIV.getSessionid() ? endOfSession(KIV) : undefined;
   if (KIV.isLoggedIn()) {
     const end = KIV.isOneTimeUser() && endOfOneVisit(KIV);
     endSession(KIV);

@@ -3,6 +3,7 @@ import type { Kiv, UserFields } from "../kiv.ts";
 import type { SharedValues } from "../memory/remembered.ts";
 import { StorageModel } from "../memory/storage.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
+import { type AlertOptions, infoForNext } from "../page/commands.ts";
 import { browserStore } from "./browser-session.ts";
 
 const modes: unknown[] = [constants.AUTH_MODE_KEZ111, constants.AUTH_MODE_FROM_PAYMENT];
@@ -17,6 +18,10 @@ export const isOpenByLink = (KIV: Kiv, page: string, route?: string): boolean =>
   !isByLink(KIV) || page === "login" || Boolean(KIV.linkRules?.isOpen(page, route));
 
 export const homeOfLink = (KIV: Kiv): PageRoute | undefined => (isByLink(KIV) ? KIV.linkRules?.home() : undefined);
+
+/** What is said once a session is over. */
+export const endOfSession = (KIV: Kiv, phrase = "Kiv Absolute Timeout Expired"): AlertOptions =>
+  (KIV.linkSession && KIV.linkRules?.end()) || infoForNext(phrase);
 
 export const storeOfLink = (KIV: Kiv): StorageModel<SharedValues> =>
   new StorageModel({ id: `KIV.link.${KIV.getDbName()}`, type: "sessionStorage" });

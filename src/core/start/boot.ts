@@ -22,9 +22,10 @@ import {
   markPage,
   tidyRoute,
 } from "../navigation/page-address.ts";
-import { infoForNext, showStoredAlert } from "../page/commands.ts";
+import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
 import { createTransport } from "../requests/transport.ts";
+import { endOfSession } from "../session/link-session.ts";
 import { PAYMENT_END, wordOfPayment } from "../session/paid-visit.ts";
 import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
@@ -147,7 +148,7 @@ function leaveOthersPage(KIV: Kiv): void {
     return;
   }
   if (!isSignInStep(page, route)) awaited.set({ anchorPage: page, anchorPageRoute: route });
-  KIV.localStorage.set("alert", infoForNext("Kiv Absolute Timeout Expired"));
+  KIV.localStorage.set("alert", endOfSession(KIV));
   window.history.replaceState(window.history.state, "", "#login");
 }
 

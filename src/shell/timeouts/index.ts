@@ -1,7 +1,7 @@
 import type { ResponseEnvelope } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
-import { infoForNext } from "../../core/page/commands.ts";
+import { endOfSession } from "../../core/session/link-session.ts";
 import { t } from "../../phrases/translator.ts";
 import { limitTimers } from "./limit.ts";
 import { sessionEnd } from "./session-end.ts";
@@ -101,7 +101,7 @@ export async function startSessionTimeouts(KIV: Kiv): Promise<void> {
   const session = sessionEnd(KIV);
   const expire = (isIdle: boolean) => {
     if (KIV.config.isLanzaderaKiv()) KIV.embeddingPage.handleLogout(isIdle);
-    else session.expire(infoForNext(isIdle ? "Kiv Idle Timeout Expired" : "Kiv Absolute Timeout Expired"));
+    else session.expire(endOfSession(KIV, isIdle ? "Kiv Idle Timeout Expired" : undefined));
   };
   const idle = idleLimit(KIV, expire);
   const absolute = absoluteLimit(KIV, expire);
