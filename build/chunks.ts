@@ -93,6 +93,8 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       ),
       minShareCount: 2,
     },
+    // What a booking and a request to the clinic have in common.
+    { name: "booking-rules", test: sources("pages/booking/(rules|booking-data|validation).ts"), minShareCount: 2 },
     { name: "services", test: sources("services/(downloads|instance|navigation-apps|sharing).ts"), minShareCount: 2 },
     { name: "clinic-parts", test: sources("kit/clinic/.+"), minShareCount: 3 },
     {

@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { secondaryConstants } from "../../core/secondary-constants.ts";
 import { mustAnswer } from "../../core/session/staff-rights.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
-import { choices } from "../../shell/custom-fields/field-settings.ts";
+import { choices, type FieldKeys, keysOf } from "../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { wholeNumber } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
@@ -12,7 +12,14 @@ import type { Availability } from "../../visit/slot.ts";
 import type { BookingData, BookingField } from "../../visit/store/index.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
-const { CUSTOM_FIELD_SELECT, CUSTOM_FIELD_SURVEY, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
+const {
+  BOOKABILITY_FORM_REDIRECT,
+  CUSTOM_FIELD_CONSENT,
+  CUSTOM_FIELD_INPUT,
+  CUSTOM_FIELD_SELECT,
+  CUSTOM_FIELD_SURVEY,
+  CUSTOM_FIELD_UPLOAD,
+} = secondaryConstants;
 
 export const makeBookingField = <Value>(data: Value, field: Partial<BookingField> = {}): BookingField<Value> => ({
   required: false,
@@ -37,25 +44,37 @@ export function withClientIds(slots: readonly Availability[]): (Availability & {
   });
 }
 
-function customFields(KIV: Kiv, slot: Availability): Record<string, BookingField> {
-  const { res_custom_policy, res_custom_survey_field: surveys = {}, areaid, member_name } = slot;
+/** A free time, or a service that a patient asks the clinic for: what is to be filled in depends on service and place. */
+interface AskedService {
+  areaid?: Id;
+  member_name?: string;
+  res_custom_policy?: FieldKeys;
+  res_custom_survey_field?: Record<string, Id | undefined> | null;
+  kivBookability?: unknown;
+}
+
+/** The clinic's own questions, without those that nobody could answer. */
+export function buildCustomFields(KIV: Kiv, service: AskedService): Record<string, BookingField> {
   const { FIELD_COMPULSORY, FIELD_INVISIBLE } = KIV.constants;
-  const mayUpload = !KIV.isOperatorNotResourceLoggedIn() || KIV.config.canOperatorUploadDocuments(KIV);
-  const settings = getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name) ?? {};
+  const mayUpload =
+    wholeNumber(service.kivBookability) !== BOOKABILITY_FORM_REDIRECT &&
+    (!KIV.isOperatorNotResourceLoggedIn() || KIV.config.canOperatorUploadDocuments(KIV));
+  const settings =
+    getAreaConfiguration(KIV, "customsReservationConfigurations", service.areaid, service.member_name) ?? {};
+  const keys = keysOf(service.res_custom_policy);
   const fields: Record<string, BookingField> = {};
   for (const [key, setting] of Object.entries(settings)) {
     const policy = wholeNumber(setting?.policy);
-    const isAsked = isOn(setting?.enabled) && policy !== FIELD_INVISIBLE;
     const type = wholeNumber(setting?.properties?.type);
-    const surveyid = surveys?.[key];
-    const isSurvey = type === CUSTOM_FIELD_SURVEY;
-    if (!isAsked || !res_custom_policy?.includes(key)) continue;
-    if (surveyid === undefined && (isSurvey || (type === CUSTOM_FIELD_UPLOAD && !mayUpload))) continue;
+    const surveyid = service.res_custom_survey_field?.[key];
+    const isKnown = type >= CUSTOM_FIELD_INPUT && type <= CUSTOM_FIELD_CONSENT;
+    if (!isKnown || !isOn(setting?.enabled) || policy === FIELD_INVISIBLE || !keys.includes(key)) continue;
+    if ((type === CUSTOM_FIELD_SURVEY && empty(surveyid)) || (type === CUSTOM_FIELD_UPLOAD && !mayUpload)) continue;
     fields[key] = makeBookingField<unknown>(null, {
       required: mustAnswer(KIV) && policy === FIELD_COMPULSORY,
       type,
       options: {
-        ...(surveyid !== undefined && { surveyid }),
+        ...(type === CUSTOM_FIELD_SURVEY && { surveyid }),
         ...(type === CUSTOM_FIELD_SELECT && { choices: choices(setting?.properties ?? {}) }),
       },
     });
@@ -73,8 +92,7 @@ function fieldByPolicy(KIV: Kiv, policy: Policy, data: unknown, filledIn?: unkno
   return makeBookingField(data, { required: value === FIELD_COMPULSORY, filledIn });
 }
 
-function contactFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {
-  if (!canSpecifyContacts(KIV)) return {};
+export function buildCommunicationFields(KIV: Kiv, { areaid, member_name }: AskedService) {
   const policies = getAreaConfiguration(KIV, "addReservationAdditionalFields", areaid, member_name);
   const { email, phone } = (!KIV.isAdminLoggedIn() && KIV.getLoggedUserData()) || {};
   return {
@@ -83,14 +101,15 @@ function contactFields(KIV: Kiv, { areaid, member_name }: Availability): Booking
   };
 }
 
-function prescriptionFields(KIV: Kiv, { areaid, member_name }: Availability): BookingData {
+export function buildPrescriptionPolicyFields(KIV: Kiv, { areaid, member_name }: AskedService) {
   const policies = getAreaConfiguration(KIV, "prescriptionPolicy", areaid, member_name);
-  const hasFixedClasses = KIV.config.isPrescriptionPriorityConvenzionato();
+  // A clinic with classes of urgency of its own does not ask for those of the public health service.
+  const priority = KIV.config.isPrescriptionPriorityConvenzionato() ? policies?.kivPriority : undefined;
   return {
     prescription_code: fieldByPolicy(KIV, policies?.kivCode, ""),
-    prescription_priority: hasFixedClasses ? fieldByPolicy(KIV, policies?.kivPriority, "") : undefined,
-    prescription_summary: fieldByPolicy(KIV, policies?.kivSummary, ""),
     prescription_doctor: fieldByPolicy(KIV, policies?.kivDoctor, ""),
+    prescription_priority: fieldByPolicy(KIV, priority, ""),
+    prescription_summary: fieldByPolicy(KIV, policies?.kivSummary, ""),
   };
 }
 
@@ -135,18 +154,20 @@ export function buildBookingData(
   const data: BookingData = { customFields: {}, summary: {} };
   for (const slot of slots) {
     const id = slot.client_availabilityid ?? "";
-    const fields = customFields(KIV, slot);
+    const fields = buildCustomFields(KIV, slot);
     if (!isEmptyRecord(fields)) data.customFields = { ...data.customFields, [id]: fields };
-    const contacts = contactFields(KIV, slot);
-    data.communication_email ??= contacts.communication_email;
-    data.communication_phone ??= contacts.communication_phone;
+    if (canSpecifyContacts(KIV)) {
+      const contacts = buildCommunicationFields(KIV, slot);
+      data.communication_email ??= contacts.communication_email;
+      data.communication_phone ??= contacts.communication_phone;
+    }
     if (hasNotes) data.summary = { ...data.summary, [id]: makeBookingField(note) };
   }
   return {
     userid,
     ...present({
       ...data,
-      ...(isPatientsSingle && first && prescriptionFields(KIV, first)),
+      ...(isPatientsSingle && first && buildPrescriptionPolicyFields(KIV, first)),
       waiting_list: waitingListField(isMultiple, first, waiting),
       insurance_card_number:
         first && wholeNumber(first.insurance_card_auth_enabled) === 1 ? insuranceCardField(KIV, first) : undefined,

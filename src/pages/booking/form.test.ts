@@ -4,7 +4,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import { routeForUser } from "../../utilities/query.ts";
 import { setBookingData, setSelectedAvailabilities } from "../../visit/store/index.ts";
 import { addReservationCallback } from "./booking-callback.ts";
-import { buildBookingData, makeBookingField, withClientIds } from "./booking-data.ts";
+import {
+  buildBookingData,
+  buildCustomFields,
+  buildPrescriptionPolicyFields,
+  makeBookingField,
+  withClientIds,
+} from "./booking-data.ts";
 import { deleteCoupon, validateCoupon } from "./coupon/coupon.ts";
 import { followRequest, selectPatient } from "./patient/choose-patient.ts";
 import { hasRequiredFields } from "./patient/notices.tsx";
@@ -22,8 +28,55 @@ it("tells the slots of a booking apart", () => {
   expect(new Set(withClientIds(runTogether).map((one) => one.client_availabilityid)).size).toBe(2);
 });
 
+const question = (type: number, policy: number | string = 2, enabled: number | string = 1) => ({
+  enabled,
+  policy,
+  properties: { type },
+});
+
+describe("the clinic's questions", () => {
+  const allKinds = Object.fromEntries([0, 1, 2, 3, 4, 5, 6, 9].map((type) => [`custom_${type}`, question(type)]));
+
+  it.each([
+    ["only such as can be answered", {}, {}, "0 1 2 3 4 6"],
+    ["a questionnaire that the service names", {}, { res_custom_survey_field: { custom_5: "s1" } }, "0 1 2 3 4 5 6"],
+    ["no files where the clinic has a form of its own", {}, { kivBookability: "3" }, "0 1 2 3 6"],
+    ["no files from an operator who may not send any", operator, {}, "0 1 2 3 6"],
+    ["a list written as one text", {}, { res_custom_policy: "custom_0, custom_2" }, "0 2"],
+  ])("%s", (_, members, service, expected) => {
+    const { KIV } = bookingKiv({ customsReservationConfigurations: allKinds }, members);
+    const fields = buildCustomFields(KIV, { res_custom_policy: Object.keys(allKinds), ...service });
+    expect(Object.keys(fields).join(" ").replaceAll("custom_", "")).toBe(expected);
+  });
+
+  it.each([
+    ["a patient", {}, true],
+    ["staff", operator, false],
+    ["staff who follow the patients' rules", { ...operator, getLoggedUserDataField: () => 1 }, true],
+  ])("have to be answered by %s only where the rules say so", (_, members, required) => {
+    const settings = { a: question(0), b: question(0, "1"), c: question(0, 0), d: question(0, 2, "0") };
+    const { KIV } = bookingKiv({ customsReservationConfigurations: settings }, members);
+    const fields = buildCustomFields(KIV, { res_custom_policy: Object.keys(settings) });
+    expect(fields).toMatchObject({ a: { required }, b: { required: false } });
+    expect(Object.keys(fields)).toEqual(["a", "b"]);
+  });
+});
+
+it.each([
+  ["as the clinic wants it", {}, "code doctor priority summary"],
+  [
+    "without the public priority where the clinic has its own",
+    { kivPriorityOptions: "High,Low" },
+    "code doctor summary",
+  ],
+])("asks for the prescription %s", (_, settings, expected) => {
+  const prescriptionPolicy = { kivSummary: 1, kivPriority: 2, kivDoctor: "1", kivCode: 2 };
+  const { KIV } = bookingKiv({ ...settings, prescriptionPolicy });
+  const fields = Object.entries(buildPrescriptionPolicyFields(KIV, {})).filter(([, field]) => field);
+  expect(fields.map(([name]) => name.replace("prescription_", "")).join(" ")).toBe(expected);
+});
+
 describe("the form", () => {
-  const question = (type: number, policy = 2) => ({ enabled: 1, policy, properties: { type } });
   const settings = {
     customsReservationConfigurations: {
       custom_0: question(0),
@@ -84,7 +137,9 @@ describe("the form", () => {
   it.each([
     ["0 answers a question", "customFields", { type: 0 }, "0", true],
     ["blanks do not", "customFields", { type: 1 }, "  ", false],
+    ["nor for a contact", "communication_phone", {}, "  ", false],
     ["an unticked consent does not", "customFields", { type: 6 }, false, false],
+    ["nor one that the platform writes as 0", "customFields", { type: 6 }, "0", false],
     [
       "7 digits of 8",
       "insurance_card_number",
@@ -100,7 +155,7 @@ describe("the form", () => {
       setBookingData(name === "customFields" ? { [name]: { 412: { custom_0: field } } } : { [name]: field }),
     );
     expect(findFailures(store.getState())).toHaveLength(isComplete ? 0 : 1);
-    expect(hasRequiredFields(store.getState())).toBe(name === "customFields");
+    expect(hasRequiredFields(store.getState())).toBe(name !== "insurance_card_number");
   });
 });
 

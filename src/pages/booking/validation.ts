@@ -11,7 +11,7 @@ import {
   setReservationNoteError,
 } from "../../visit/store/index.ts";
 
-const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_DATE, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
+const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
 
 const comparisons: Record<string, (length: number, wanted: number) => boolean> = {
   "=": (length, wanted) => length === wanted,
@@ -30,16 +30,22 @@ function checkValidationRule({ type, rule, value: wanted }: BookingField["valida
   return comparisons[rule ?? ""]?.(length, Number(wanted)) ?? false;
 }
 
-/** "0" answers a clinic's question (how many, how often); only a blank does not. */
+/** "0" answers a question (how many, how often); only a blank does not. */
 function isAnswered({ type, validation }: BookingField, value: unknown): boolean {
-  const isTyped = typeof type === "number" && type >= CUSTOM_FIELD_INPUT && type <= CUSTOM_FIELD_DATE;
-  if (isTyped && validation.type === "!empty") return String(value ?? "").trim() !== "";
+  const isText = type !== CUSTOM_FIELD_CONSENT && (typeof value === "string" || typeof value === "number");
+  if (isText && validation.type === "!empty") return String(value).trim() !== "";
   return checkValidationRule(validation, value);
 }
 
+type Uploads = Pick<AvailabilitiesState, "uploadDocument">;
+
 /** The files chosen for an upload field, which names them by its own id. */
-export const documentsOf = ({ uploadDocument }: AvailabilitiesState, { id }: BookingField): UploadedDocument[] =>
+export const documentsOf = ({ uploadDocument }: Uploads, { id }: BookingField): UploadedDocument[] =>
   uploadDocument.documents.data.filter((document) => document.id === id);
+
+/** Whether the clinic needs an answer that is not there. */
+export const isMissing = (state: Uploads, field: BookingField): boolean =>
+  field.required && !isAnswered(field, field.type === CUSTOM_FIELD_UPLOAD ? documentsOf(state, field) : field.data);
 
 type Mark = ReturnType<typeof setBookingFieldError>;
 interface Failure {
@@ -69,16 +75,13 @@ export function findFailures(state: AvailabilitiesState): Failure[] {
   const bySlot = <Answers>(record: Record<string, Answers> = {}) =>
     Object.entries(record).sort(([one], [other]) => positionOf(one) - positionOf(other));
   const failures: Failure[] = [];
-  const check = (field: BookingField | undefined, mark: Mark, value = field?.data) => {
-    if (field?.required && !isAnswered(field, value)) failures.push({ id: field.id, mark });
+  const check = (field: BookingField | undefined, mark: Mark) => {
+    if (field && isMissing(state, field)) failures.push({ id: field.id, mark });
   };
   for (const name of order) {
     if (name === "customFields") {
       for (const [id, fields] of bySlot(bookingData.customFields)) {
-        for (const [key, field] of Object.entries(fields)) {
-          const value = field.type === CUSTOM_FIELD_UPLOAD ? documentsOf(state, field) : field.data;
-          check(field, setCustomFieldError({ id, field: key }), value);
-        }
+        for (const [key, field] of Object.entries(fields)) check(field, setCustomFieldError({ id, field: key }));
       }
     } else if (name === "summary") {
       for (const [id, note] of bySlot(bookingData.summary)) check(note, setReservationNoteError(id));

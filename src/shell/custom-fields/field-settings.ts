@@ -49,6 +49,9 @@ export const fieldTypes = { input: 0, textarea: 1, select: 2, date: 3, upload: 4
 /** Keys of the questions that a service asks: a list, or one text with commas. */
 export type FieldKeys = readonly string[] | string | null | undefined;
 
+export const keysOf = (keys: FieldKeys): readonly string[] =>
+  typeof keys === "string" ? keys.split(",").map((key) => key.trim()) : (keys ?? []);
+
 export interface AskedField {
   key: string;
   isCompulsory: boolean;
@@ -59,7 +62,7 @@ export interface AskedField {
 
 /** The questions that a booking asks, in the clinic's order. */
 export function askedFields(KIV: Kiv, fieldKeys: FieldKeys): AskedField[] {
-  const keys = typeof fieldKeys === "string" ? fieldKeys.split(",").map((key) => key.trim()) : (fieldKeys ?? []);
+  const keys = keysOf(fieldKeys);
   const settings = KIV.config.getInstanceConfig("customsReservationConfigurations") ?? {};
   return Object.entries(settings).flatMap(([key, field]) => {
     const policy = wholeOrZero(field?.policy);

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { getBookableUsers } from "../../../visit/store/index.ts";
 import { bookingKiv } from "../testing.ts";
-import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "./fields.ts";
 import { choosePerson } from "./leaving.ts";
 import { getRequestFields, keepRequest } from "./opening.ts";
 import { bookDeferred, uploadAppRequestDocuments } from "./sending.ts";
@@ -14,59 +13,6 @@ const question = (type: number, policy: number | string = 2, enabled: number | s
   policy,
   properties: { type },
 });
-const allKinds = Object.fromEntries([0, 1, 2, 3, 4, 5, 6, 9].map((type) => [`custom_${type}`, question(type)]));
-const operator = { isOperatorNotResourceLoggedIn: () => true, isAdminLoggedIn: () => true };
-
-test.each([
-  ["for a patient", {}, {}, 2, "0 1 2 3 4 6"],
-  ["with a questionnaire", {}, { custom_5: "s1" }, 2, "0 1 2 3 4 5 6"],
-  ["without files on the clinic's own form", {}, {}, "3", "0 1 2 3 6"],
-  ["without files from an operator who may not send any", operator, {}, 2, "0 1 2 3 6"],
-] as const)("the clinic's questions %s", (_, members, surveys, bookability, expected) => {
-  const { KIV } = bookingKiv({}, members);
-  const fields = buildCustomFields(KIV, allKinds, surveys, bookability);
-  expect(Object.keys(fields).join(" ").replaceAll("custom_", "")).toBe(expected);
-});
-
-test("hidden and disabled questions are not asked", () => {
-  const { KIV } = bookingKiv();
-  const fields = buildCustomFields(KIV, { a: question(0, 0), b: question(0, "1", 0), c: question(0, "1") }, {}, 2);
-  expect(fields).toMatchObject({ c: { required: false, value: null } });
-  expect(Object.keys(fields)).toEqual(["c"]);
-});
-
-test.each([
-  ["a patient", {}, true],
-  ["staff", operator, false],
-  ["staff who follow the patients' rules", { ...operator, getLoggedUserDataField: () => 1 }, true],
-])("a question is marked as required for %s only where it has to be answered", (_, members, required) => {
-  const { KIV } = bookingKiv({}, members);
-  expect(buildCustomFields(KIV, { a: question(0) }, {}, 2)).toMatchObject({ a: { required } });
-});
-
-const prescription = { kivSummary: 1, kivPriority: 2, kivDoctor: "1", kivCode: 2 };
-test.each([
-  ["in the order of the prescription", {}, {}, "code doctor priority summary"],
-  [
-    "without the public priority where the clinic has its own",
-    { kivPriorityOptions: "High,Low" },
-    {},
-    "code doctor summary",
-  ],
-  ["for nobody in the back office", {}, { isAdminLoggedIn: () => true }, ""],
-])("the prescription is asked for %s", (_, settings, members, expected) => {
-  const { KIV } = bookingKiv(settings, members);
-  const names = Object.keys(buildPrescriptionPolicyFields(KIV, prescription));
-  expect(names.join(" ").replaceAll("prescription_", "")).toBe(expected);
-});
-
-test("contacts are filled in from the profile", () => {
-  const { KIV } = bookingKiv();
-  expect(buildCommunicationFields(KIV, { communicationEmail: "2", communicationPhone: 0 })).toEqual({
-    communication_email: { required: true, value: "ana@demo.example", error: null },
-  });
-});
-
 const listOf =
   (...records: object[]) =>
   () => {
@@ -127,7 +73,7 @@ test("a questionnaire is sent only for whoever has answered it, and is there aga
   const surveyed = { ...request, res_custom_policy: ["custom_3"], res_custom_survey_field: { custom_3: "s1" } };
   const settings = { customsReservationConfigurations: { custom_3: question(5) } };
   const { KIV, store } = await open(surveyed, {}, settings);
-  const answer = (state = store.getState()) => state.requestFields.data?.customFields.custom_3?.value;
+  const answer = (state = store.getState()) => state.requestFields.data?.customFields.custom_3?.data;
   store.dispatch(setCustomFieldsValue({ key: "custom_3", value: "pain" }));
   store.dispatch(choosePerson(KIV, "6"));
   expect(answer()).toBeNull();

@@ -5,7 +5,6 @@ import { restoreDocuments } from "../../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { getAreaConfiguration } from "../../../visit/area-configuration.ts";
 import {
   findAnswers,
   keepAnswers,
@@ -14,19 +13,16 @@ import {
 } from "../../../visit/deferred/kept-answers.ts";
 import { findService } from "../../../visit/deferred/service.ts";
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
+import type { BookingField } from "../../../visit/store/index.ts";
 import { changeVisit } from "../../../visit/visit.ts";
-import {
-  buildCommunicationFields,
-  buildCustomFields,
-  buildPrescriptionPolicyFields,
-  type FieldSet,
-  type RequestFields,
-} from "./fields.ts";
+import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "../booking-data.ts";
 import {
   buildSummaryInfo,
   type DeferredAction,
   type DeferredState,
+  type FieldSet,
   passAnswersOn,
+  type RequestFields,
   setDeferredObject,
   setRequestFields,
 } from "./store.ts";
@@ -77,38 +73,28 @@ async function completeRequest(KIV: Kiv, request: DeferredObject): Promise<Defer
   return { ...known, ...way };
 }
 
-const keysOf = (policy: unknown): string[] =>
-  Array.isArray(policy)
-    ? policy.map(String)
-    : String(policy ?? "")
-        .split(",")
-        .map((key) => key.trim());
+/** Field → what was typed. */
+type Typed = Record<keyof RequestFields, Record<string, unknown>>;
 
-function fieldsFor(KIV: Kiv, request: DeferredObject): RequestFields {
-  const configuration = <Key extends Parameters<typeof getAreaConfiguration>[1]>(key: Key) =>
-    getAreaConfiguration(KIV, key, request.areaid);
-  const keys = keysOf(request.res_custom_policy);
-  const questions = Object.entries(configuration("customsReservationConfigurations") ?? {});
-  const asked = Object.fromEntries(questions.filter(([key]) => keys.includes(key)));
-  const surveys = (request.res_custom_survey_field ?? {}) as Record<string, Id | undefined>;
+/** Fields go by their names here, which chosen files are kept by. */
+const filledIn = (fields: Record<string, BookingField | undefined>, typed: Record<string, unknown> = {}): FieldSet =>
+  Object.fromEntries(
+    Object.entries(fields).flatMap(([id, field]) =>
+      field ? [[id, { ...field, id, data: id in typed ? typed[id] : field.data }]] : [],
+    ),
+  );
+
+/** Staff are asked for neither prescription nor contacts. */
+function fieldsFor(KIV: Kiv, request: DeferredObject, typed?: Typed): RequestFields {
+  const isPatient = !KIV.isAdminLoggedIn();
+  const prescription = isPatient ? buildPrescriptionPolicyFields(KIV, request) : {};
+  const contacts = isPatient ? buildCommunicationFields(KIV, request) : {};
   return {
-    customFields: buildCustomFields(KIV, asked, surveys, request.kivBookability),
-    prescriptionPolicyFields: buildPrescriptionPolicyFields(KIV, configuration("prescriptionPolicy")),
-    communicationFields: buildCommunicationFields(KIV, configuration("addReservationAdditionalFields")),
+    customFields: filledIn(buildCustomFields(KIV, request), typed?.customFields),
+    prescriptionPolicyFields: filledIn(prescription, typed?.prescriptionPolicyFields),
+    communicationFields: filledIn(contacts, typed?.communicationFields),
   };
 }
-
-const setNames = ["customFields", "prescriptionPolicyFields", "communicationFields"] as const;
-/** Field → what was typed. */
-type Typed = Record<(typeof setNames)[number], Record<string, unknown>>;
-
-const mapSets = <Value>(convert: (name: (typeof setNames)[number]) => Value) =>
-  Object.fromEntries(setNames.map((name) => [name, convert(name)])) as Record<(typeof setNames)[number], Value>;
-
-const refill = (fields: FieldSet, typed: Record<string, unknown> = {}): FieldSet =>
-  Object.fromEntries(
-    Object.entries(fields).map(([key, field]) => [key, key in typed ? { ...field, value: typed[key] } : field]),
-  );
 
 /** Keeps the form for whoever comes back to it. */
 export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void {
@@ -117,9 +103,13 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
   if (!data) return;
   const { isUnanswered, deferredObject } = global;
   const { activityid } = deferredObject;
-  const answers: Typed = mapSets((name) =>
-    withoutOwnContacts(KIV, Object.fromEntries(Object.entries(data[name]).map(([key, { value }]) => [key, value]))),
-  );
+  const typed = (fields: FieldSet) =>
+    Object.fromEntries(Object.entries(fields).map(([key, field]) => [key, field.data]));
+  const answers: Typed = {
+    customFields: typed(data.customFields),
+    prescriptionPolicyFields: typed(data.prescriptionPolicyFields),
+    communicationFields: withoutOwnContacts(KIV, typed(data.communicationFields)),
+  };
   changeVisit(KIV, { request: deferredObject }, ownerid);
   const requestedFor = userSelect.selectedUser?.id;
   const form = { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, ofOthers };
@@ -144,14 +134,13 @@ export const getRequestFields =
     dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.pending, error: null } }));
     try {
       const request = await completeRequest(KIV, getState().global.deferredObject);
-      const fields = fieldsFor(KIV, request);
       const left = findAnswers<Typed>(KIV, request);
       const typed = left?.answers;
       // Somebody may have been added on the way.
       const next = getState().userSelect.selectedUser?.id;
       const isOther = String(left?.requestedFor) !== String(next);
       const isAnsweredBefore = Boolean(left && (isOther || left.isAnsweredBefore));
-      const data = mapSets((name) => refill(fields[name], typed?.[name]));
+      const data = fieldsFor(KIV, request, typed);
       dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       const files = takeFilesOfAnswers(KIV, request);
       // Files go with the answers: those of the patient before are for nobody else.

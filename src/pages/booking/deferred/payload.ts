@@ -2,17 +2,17 @@ import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { writtenPhone } from "../../../utilities/person-data.ts";
-import type { BookableUser } from "../../../visit/store/index.ts";
-import type { FieldSet, RequestField } from "./fields.ts";
+import type { BookableUser, BookingField } from "../../../visit/store/index.ts";
+import type { FieldSet } from "./store.ts";
 
-const textOf = (field: RequestField | undefined) => (realEmpty(field?.value) ? "" : field?.value);
+const textOf = (field: BookingField | undefined) => (realEmpty(field?.data) ? "" : field?.data);
 
 /** Whether the clinic wants the contact: 0 it does not, 1 it may be left out, 2 it is needed. */
-const flagOf = (field: RequestField | undefined) => (field ? (field.required ? 2 : 1) : 0);
+const flagOf = (field: BookingField | undefined) => (field ? (field.required ? 2 : 1) : 0);
 
-function answerOf(field: RequestField, hasFile: boolean): unknown {
+function answerOf(field: BookingField, hasFile: boolean): unknown {
   if (field.type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
-  if (field.type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(field.value) ? "0" : "1";
+  if (field.type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(field.data) ? "0" : "1";
   return textOf(field);
 }
 
@@ -23,7 +23,7 @@ export function buildDeferredRequestPayload(
   custom: FieldSet,
   contacts: FieldSet,
   person: BookableUser,
-  hasFile: (key: string) => boolean = () => false,
+  hasFile: (field: BookingField) => boolean = () => false,
   /** The clinic's. */
   prefix?: string,
 ): Record<string, unknown> {
@@ -38,6 +38,6 @@ export function buildDeferredRequestPayload(
     email: textOf(email),
     communication_phone: flagOf(phone),
     phone: writtenPhone(String(textOf(phone) ?? ""), prefix),
-    ...Object.fromEntries(Object.entries(custom).map(([key, field]) => [key, answerOf(field, hasFile(key))])),
+    ...Object.fromEntries(Object.entries(custom).map(([key, field]) => [key, answerOf(field, hasFile(field))])),
   };
 }

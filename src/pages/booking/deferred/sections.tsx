@@ -1,10 +1,10 @@
 import { t } from "../../../phrases/translator.ts";
-import { wholeNumber } from "../../../utilities/numbers.ts";
 import { prescriptionComponents, prescriptionFieldNames } from "../additional/prescription-fields.tsx";
-import { componentsByKind } from "../custom-fields/fields.tsx";
+import { CustomFields } from "../custom-fields/custom-fields-section.tsx";
 import { ContactsSection } from "../patient/contacts.tsx";
-import { asBookingField, type FieldSet, type RequestFields } from "./fields.ts";
 import {
+  type FieldSet,
+  type RequestFields,
   setCommunicationFieldsValue,
   setCustomFieldsValue,
   setPrescriptionPolicyFieldsValue,
@@ -17,12 +17,11 @@ const useFields = (set: keyof RequestFields) => useDeferred((state) => state.req
 export function DeferredContactSection() {
   const dispatch = useDeferredDispatch();
   const fields = useFields("communicationFields");
-  const fieldOf = (key: string) => fields[key] && asBookingField(key, fields[key]);
   const set = (key: string) => (value: string) => dispatch(setCommunicationFieldsValue({ key, value }));
   return (
     <ContactsSection
-      email={fieldOf("communication_email")}
-      phone={fieldOf("communication_phone")}
+      email={fields.communication_email}
+      phone={fields.communication_phone}
       onEmail={set("communication_email")}
       onPhone={set("communication_phone")}
     />
@@ -42,21 +41,10 @@ export function DeferredAdditionalInfoTitle() {
 
 export function DeferredCustomFieldsSection() {
   const dispatch = useDeferredDispatch();
+  const request = useDeferred((state) => state.global.deferredObject);
   const userid = useDeferred((state) => state.userSelect.selectedUser?.id);
-  return Object.entries(useFields("customFields")).map(([key, field]) => {
-    const Field = componentsByKind[wholeNumber(field.type)];
-    if (!Field || !field.definition) return null;
-    return (
-      <div key={key} id={key}>
-        <Field
-          definition={field.definition}
-          field={asBookingField(key, field)}
-          userid={userid}
-          onChange={(value) => dispatch(setCustomFieldsValue({ key, value }))}
-        />
-      </div>
-    );
-  });
+  const change = (key: string, value: unknown) => dispatch(setCustomFieldsValue({ key, value }));
+  return <CustomFields place={request} fields={useFields("customFields")} userid={userid} onChange={change} />;
 }
 
 export function DeferredPrescriptionSection() {
@@ -67,7 +55,7 @@ export function DeferredPrescriptionSection() {
     const field = fields[key];
     if (!field) return null;
     const change = (value: string) => dispatch(setPrescriptionPolicyFieldsValue({ key, value }));
-    return <Field key={key} field={asBookingField(key, field)} onChange={change} />;
+    return <Field key={key} field={field} onChange={change} />;
   });
 }
 

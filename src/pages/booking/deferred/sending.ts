@@ -4,11 +4,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { answerOrNothing } from "../../../core/requests/certain-answer.ts";
-import { secondaryConstants } from "../../../core/secondary-constants.ts";
 import { documentUploadBody } from "../../../kit/clinic/upload-document.ts";
 import { t } from "../../../phrases/translator.ts";
 import { answeredRequest, endRequest, requestNumbers } from "../../../staff/linked-request.ts";
-import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys, pickKeys } from "../../../utilities/record-keys.ts";
 import { forgetAnswers } from "../../../visit/deferred/kept-answers.ts";
@@ -23,14 +21,13 @@ import {
 import { hasOwnForm } from "../../../visit/deferred/starting.ts";
 import { untilSent } from "../../../visit/deferred/until-sent.ts";
 import { changeVisit, readVisit } from "../../../visit/visit.ts";
-import { showField } from "../validation.ts";
-import type { FieldSet } from "./fields.ts";
+import { documentsOf, isMissing, showField } from "../validation.ts";
 import { forgetFiles, keepRequest } from "./opening.ts";
 import { buildDeferredRequestPayload } from "./payload.ts";
 import {
   buildSummaryInfo,
   type DeferredAction,
-  type DeferredState,
+  type FieldSet,
   setBookDeferredApi,
   setCommunicationFieldsErrors,
   setCustomFieldsErrors,
@@ -39,23 +36,13 @@ import {
   setUnanswered,
 } from "./store.ts";
 
-const filesOf = ({ uploadDocument }: DeferredState, key: string) =>
-  uploadDocument.documents.data.filter(({ id }) => id === key);
-
 /** Marks what is missing; true when the request is complete. */
 const validateRequest = (): DeferredAction<boolean> => (dispatch, getState) => {
   const state = getState();
   const { data } = state.requestFields;
   if (!data) return false;
   const missing = (fields: FieldSet) =>
-    Object.entries(fields)
-      .filter(([key, { required, type, value }]) => {
-        if (!required) return false;
-        if (type === secondaryConstants.CUSTOM_FIELD_UPLOAD) return filesOf(state, key).length === 0;
-        if (type === secondaryConstants.CUSTOM_FIELD_CONSENT) return empty(value);
-        return realEmpty(typeof value === "string" ? value.trim() : value);
-      })
-      .map(([key]) => ({ key, error: t("Kiv Field Mandatory") }));
+    Object.values(fields).flatMap((field) => (isMissing(state, field) ? [field.id] : []));
   const contacts = missing(data.communicationFields);
   const questions = missing(data.customFields);
   const prescription = missing(data.prescriptionPolicyFields);
@@ -63,7 +50,7 @@ const validateRequest = (): DeferredAction<boolean> => (dispatch, getState) => {
   dispatch(setCustomFieldsErrors(questions));
   dispatch(setPrescriptionPolicyFieldsErrors(prescription));
   const [first] = [...contacts, ...questions, ...prescription];
-  if (first) showField(first.key);
+  if (first) showField(first);
   return !first;
 };
 
@@ -131,14 +118,14 @@ export const bookDeferred =
       return;
     }
     const { customFields, communicationFields, prescriptionPolicyFields } = data;
-    const files = Object.keys(customFields).flatMap((key) => filesOf(state, key));
+    const files = Object.values(customFields).flatMap((field) => documentsOf(state, field));
     const payload = buildDeferredRequestPayload(
       omitKeys(request, notSent),
       prescriptionPolicyFields,
       customFields,
       communicationFields,
       person,
-      (key) => filesOf(state, key).length > 0,
+      (field) => documentsOf(state, field).length > 0,
       KIV.config.getInstanceConfig("defaultPrefix"),
     );
     // While it is under way it is not stored: coming back must not send it again.

@@ -17,10 +17,17 @@ import type { DeferredObject } from "../../../services/deferred.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import type { KeptAnswers } from "../../../visit/deferred/kept-answers.ts";
 import { titlesOf } from "../../../visit/deferred/sending.ts";
-import { type BookableUser, getBookableUsers } from "../../../visit/store/index.ts";
-import type { RequestFields } from "./fields.ts";
+import { type BookableUser, type BookingField, getBookableUsers } from "../../../visit/store/index.ts";
 
 const { CUSTOM_FIELD_SURVEY } = secondaryConstants;
+
+/** By the name under which the platform takes the answer, in the order of the page. */
+export type FieldSet = Record<string, BookingField>;
+export interface RequestFields {
+  customFields: FieldSet;
+  prescriptionPolicyFields: FieldSet;
+  communicationFields: FieldSet;
+}
 
 interface ApiState {
   status: ApiStatus;
@@ -88,23 +95,19 @@ interface FieldValue {
   key: string;
   value: unknown;
 }
-interface FieldError {
-  key: string;
-  error: string;
-}
 
 const setValue =
   (set: SetName) =>
   ({ data }: RequestFieldsState, { payload: { key, value } }: PayloadAction<FieldValue>) => {
     const field = data?.[set][key];
-    if (field) Object.assign(field, { value, error: null });
+    if (field) Object.assign(field, { data: value, error: false });
   };
 const setErrors =
   (set: SetName) =>
-  ({ data }: RequestFieldsState, { payload }: PayloadAction<FieldError[]>) => {
-    for (const { key, error } of payload) {
+  ({ data }: RequestFieldsState, { payload }: PayloadAction<string[]>) => {
+    for (const key of payload) {
       const field = data?.[set][key];
-      if (field) field.error = error;
+      if (field) field.error = true;
     }
   };
 
@@ -126,10 +129,10 @@ const fieldsSlice = createSlice({
       const surveys = Object.entries(state.data?.customFields ?? {}).filter(
         ([, { type }]) => type === CUSTOM_FIELD_SURVEY,
       );
-      const own = Object.fromEntries(surveys.map(([key, { value }]) => [key, value]));
+      const own = Object.fromEntries(surveys.map(([key, { data }]) => [key, data]));
       const found = state.ofOthers?.[String(next)];
       state.ofOthers = { ...state.ofOthers, [String(before)]: own };
-      for (const [key, field] of surveys) field.value = found?.[key] ?? null;
+      for (const [key, field] of surveys) field.data = found?.[key] ?? null;
       state.isAnsweredBefore = isAnswered;
     },
   },
@@ -183,7 +186,7 @@ export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, u
 /** Whether anything was said about the person, beyond questionnaires. */
 export function hasAnswers({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
   const fields = Object.values({ ...data?.customFields, ...data?.prescriptionPolicyFields });
-  const isAnswered = fields.some(({ type, value }) => type !== CUSTOM_FIELD_SURVEY && !realEmpty(value));
+  const isAnswered = fields.some(({ type, data }) => type !== CUSTOM_FIELD_SURVEY && !realEmpty(data));
   return isAnswered || uploadDocument.documents.data.length > 0;
 }
 
