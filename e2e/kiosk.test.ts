@@ -508,9 +508,9 @@ test("whoever has signed out by hand does not take the next person's turn away",
 });
 
 /** Books what has to be paid in advance, up to its payment. */
-async function bookPrepaid(): Promise<Page> {
-  const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery("activityid=104&insuranceid=1")}`);
-  await hook(page, "availabilities-slot-btn").first().click();
+async function bookPrepaid(criteria = "activityid=104", choose = "availabilities-slot-btn"): Promise<Page> {
+  const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery(`${criteria}&insuranceid=1`)}`);
+  await hook(page, choose).first().click();
   await run.signIn(page);
   await hook(page, "summary-book-btn").click();
   await hook(page, "summary-book-dialog-proceed").waitFor();
@@ -560,4 +560,24 @@ test("on a kiosk the last page says that a payment in advance is still due", asy
   await expectNoBarriers(page);
   await run.pass(11);
   await page.waitForURL(/#search/);
+});
+
+test("on a kiosk whoever has paid one of two visits reads that the other is still due", async () => {
+  const services = "all_typologyids[]=10&all_typologyids[]=30&all_activityids[]=104&all_activityids[]=304";
+  const page = await bookPrepaid(services, "availabilities-multiple-btn");
+  const due = page.getByRole("button", { name: "Pay now", exact: true });
+  await expect.poll(() => due.count()).toBe(2);
+  const pay = async () => {
+    await due.first().click();
+    await page.getByRole("button", { name: /^Pay €/ }).click();
+    await page.getByLabel("Card number").fill("4000 0000 0000 1000");
+    await page.getByRole("button", { name: /^Pay €/ }).click();
+  };
+  await pay();
+  await page.getByText("Paid", { exact: true }).waitFor();
+  await page.getByText("not paid yet").waitFor();
+  expect(await due.count()).toBe(1);
+  await pay();
+  await page.getByText("Your appointment is booked.").waitFor();
+  expect(await page.getByText("Paid", { exact: true }).count()).toBe(2);
 });

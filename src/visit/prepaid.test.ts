@@ -2,11 +2,11 @@ import { expect, it } from "vitest";
 import { constants } from "../core/constants.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { paymentKey, rememberUnderWay } from "../services/payments-under-way.ts";
-import { lookUpPrepaid, type PaymentOutcome } from "./prepaid.ts";
+import { lookUpBooked, type PaymentOutcome } from "./prepaid.ts";
 
 const due = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
 
-it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], wish?: { isChosen?: true }]>([
+it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], chosen?: string]>([
   ["unpaid", [due], []],
   ["begun", [due], ["0"]],
   // The first of two is on its way, and the second still waits for its payment.
@@ -15,13 +15,23 @@ it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], wish?: { is
   ["paid", [{ ...due, payment_status: 2 }], ["0"]],
   ["cancelled", [{ ...due, is_pending: constants.RES_ADMIN_CANCELLED }], ["0"]],
   ["paid", [{ ...due, payment_required: 1 }], []],
-  ["unpaid", [{ ...due, payment_required: 1 }], [], { isChosen: true }],
-  ["paid", [{ ...due, payment_required: 0 }], [], { isChosen: true }],
+  ["unpaid", [{ ...due, payment_required: 1 }], [], "0"],
+  ["paid", [{ ...due, payment_required: 0 }], [], "0"],
+  // The other one can be paid at the clinic.
+  [
+    "paid",
+    [
+      { ...due, payment_status: 2 },
+      { ...due, payment_required: 1 },
+    ],
+    [],
+    "0",
+  ],
   // A coupon has left nothing to pay.
   ["paid", [{ ...due, couponid: 3, online_activityPrice: "0.00" }], []],
   // Somebody else is signed in.
   ["closed", [{ result: "ERROR" }], []],
-])("calls what was booked %s", async (outcome, visits, begun, wish = {}) => {
+])("calls what was booked %s", async (outcome, visits, begun, chosen) => {
   const stored = new Map<string, unknown>();
   const KIV = fakeKiv({
     constants,
@@ -38,7 +48,6 @@ it.each<[outcome: PaymentOutcome, visits: object[], begun: string[], wish?: { is
     },
   });
   for (const id of begun) rememberUnderWay(KIV, paymentKey("reservation", id), "provider");
-  expect(await lookUpPrepaid(KIV, { ids: visits.map((_, id) => String(id)), ...wish })).toMatchObject({
-    payment: outcome,
-  });
+  const ids = visits.map((_, id) => String(id));
+  expect(await lookUpBooked(KIV, ids, chosen)).toMatchObject({ payment: outcome });
 });

@@ -17,7 +17,6 @@ import type { PaymentsUnderWay } from "../../services/payments-under-way.ts";
 import type { LinkedRequest } from "../../staff/linked-request.ts";
 import type { Answers, VisitFields } from "../../visit/answers.ts";
 import type { KeptAnswers } from "../../visit/deferred/kept-answers.ts";
-import type { Prepaid } from "../../visit/prepaid.ts";
 import type { Availability, SlotAnswer, Solution } from "../../visit/slot.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
 import type { AreaSearchState } from "../../visit/store/state.ts";
@@ -88,7 +87,6 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallVa
   /** Scripts of clinics may leave them for the next summary. */
   last_availability_waiting_list: unknown;
   last_availability_summary: string;
-  kiosk_prepaid: Prepaid;
   /** Set while a payment page covers the phone app. */
   paymentAnchor: 1;
   /**

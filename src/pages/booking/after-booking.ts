@@ -32,7 +32,6 @@ import {
   finishBooking,
   finishMultipleBooking,
   goToReservationPayment,
-  notePrepayment,
   paymentAlert,
   severalUnpaid,
   startSincroPayment,
@@ -42,7 +41,6 @@ import { preparationsFor } from "./preparations.ts";
 import {
   type BookedReservation,
   countDocuments,
-  getBookedReservation,
   type InsertAnswer,
   type ReservationRequest,
   uploadDocument,
@@ -211,7 +209,6 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
 
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
-    () => notePrepayment(KIV, booking, [resid]),
     () => noteOpenVisit(KIV, { ...reservation, resid }),
     () => addReservationCallback(KIV, { resid, ...reservation }),
     () => saveCommunicationEmailToProfile(KIV, booking),
@@ -246,10 +243,8 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
 async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, outcome: Outcome): Promise<void> {
   const { client_return = {}, additional_return, msg } = answer;
   const { selectedAvailabilities: slots } = booking;
-  const resids = Object.values(client_return).flatMap((resid) => resid ?? []);
   runEach(KIV, [
     () => trackBookingEvent(KIV, booking),
-    () => notePrepayment(KIV, booking, resids),
     () => {
       // The answer names the appointments only.
       const [due] = slots.filter(isPrepaymentDue);
@@ -262,9 +257,6 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   ]);
   const files = Object.entries(client_return).map(([slotId, resid]) => [resid, filesOf(booking, slotId)]);
   const problem = await uploadBookingDocuments(KIV, Object.fromEntries(files));
-  // The answer names the appointments only, and at a kiosk nobody sees their list.
-  const found = KIV.isKioskKiv() ? await Promise.all(resids.map((resid) => getBookedReservation(KIV, resid))) : [];
-  const toConfirm = found.find((one) => one && isReservationToApprove(one));
   runEach(KIV, [
     tellEmbeddingPage,
     () => trackBookingTitles(slots.map(asListed), true),
@@ -292,7 +284,7 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   const id = bill && empty(bill.payment_with_sincro) && client_return[bill.client_availabilityid ?? ""];
   if (!outcome.isHere()) outcome.tell({ ...alert, ignoreTimeout: true });
   else if (id) goToReservationPayment(KIV, booking, { id }, alert, due);
-  else finishMultipleBooking(KIV, booking, alert, toConfirm);
+  else finishMultipleBooking(KIV, booking, alert);
 }
 
 /** Whoever has signed out since leaves nothing on this device, and has no session to send files with. */

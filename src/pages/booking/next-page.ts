@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
-import { deadlineToBook, inTime } from "../../records/payment-deadline.ts";
+import { inTime } from "../../records/payment-deadline.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { isExternalPayment } from "../../services/instance.ts";
@@ -15,18 +15,11 @@ import { wholeNumber } from "../../utilities/numbers.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pause } from "../../utilities/pending.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
-import { lookUpPrepaid, notePrepaid } from "../../visit/prepaid.ts";
+import { lookUpBooked } from "../../visit/prepaid.ts";
 import type { AvailabilitiesState, BookingMode } from "../../visit/store/index.ts";
 import type { Booked } from "./kept-booking.ts";
 import { type BookedReservation, getBookedReservation, type InsertAnswer } from "./requests.ts";
-import { isPaymentCompulsory, isPrepaymentDue } from "./rules.ts";
-
-/** On a kiosk the patient may leave the payment, and then reads on the last page that it is still due. */
-export function notePrepayment(KIV: Kiv, { selectedAvailabilities: slots }: AvailabilitiesState, ids: Id[]): void {
-  if (!KIV.isKioskKiv()) return;
-  const due = slots.filter(isPrepaymentDue);
-  notePrepaid(KIV, due.length > 0 ? { ids, deadline: deadlineToBook(KIV, due) } : undefined);
-}
+import { isPaymentCompulsory } from "./rules.ts";
 
 /** What is said of an appointment that has to be paid online, and is not. Staff tell the patient. */
 export const unpaidAlert = (KIV: Kiv, deadline: string | undefined): AlertOptions => ({
@@ -48,7 +41,7 @@ export async function bookedBeforeAlert(KIV: Kiv, { resids, whom }: Booked): Pro
 }
 
 async function wordOnBooked(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
-  const { payment, deadline, isToConfirm } = await lookUpPrepaid(KIV, { ids });
+  const { payment, deadline, isToConfirm } = await lookUpBooked(KIV, ids);
   if (payment === "cancelled") return undefined;
   if (payment === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
   if (isToConfirm) return { type: "warning", msg: t("Kiv Booking Found Unconfirmed") };
@@ -118,17 +111,10 @@ export function finishBooking(
   else KIV.goToPrintReservation(reservation.id ?? "", chosenUser(booking), alert);
 }
 
-export function finishMultipleBooking(
-  KIV: Kiv,
-  booking: AvailabilitiesState,
-  alert: AlertOptions,
-  toConfirm?: BookedReservation,
-): void {
+export function finishMultipleBooking(KIV: Kiv, booking: AvailabilitiesState, alert: AlertOptions): void {
   KIV.localStorage.set("from_summary_reservation", 1);
-  if (KIV.isKioskKiv()) {
-    KIV.localStorage.set("last_reservation_added", toConfirm);
-    KIV.trigger("availabilities:kiosk");
-  } else KIV.goToMyReservations(chosenUser(booking), alert);
+  if (KIV.isKioskKiv()) KIV.trigger("availabilities:kiosk");
+  else KIV.goToMyReservations(chosenUser(booking), alert);
 }
 
 const PAUSE = 2000;

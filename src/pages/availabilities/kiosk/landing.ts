@@ -6,14 +6,12 @@ import { visitName } from "../../../records/about-visit.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isAddressVisible } from "../../../records/reservation-notices.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
-import { readReservation } from "../../../records/reservation-requests.ts";
 import {
   getReservationStartDate,
   isOnSiteReservation,
   isPaymentTaken,
   isRemoteMeetingReservation,
   isReservationCancelled,
-  isReservationToApprove,
 } from "../../../records/reservation-status.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
@@ -21,13 +19,7 @@ import { callOffUnderWay, paymentKey } from "../../../services/payments-under-wa
 import { makeRoomIn } from "../../../shell/next-on-kiosk.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { pause } from "../../../utilities/pending.ts";
-import {
-  findPrepaid,
-  isPrepaidBegun,
-  lookUpPrepaid,
-  type PaymentOutcome,
-  type Prepaid,
-} from "../../../visit/prepaid.ts";
+import { isPaymentBegun, lookUpBooked } from "../../../visit/prepaid.ts";
 import "./availabilities-kiosk.hbs";
 import "./kiosk.css";
 
@@ -53,20 +45,17 @@ function visitTexts(KIV: Kiv, visit: ReservationFields) {
 
 class KioskLanding extends View {
   override template = "availabilities-kiosk";
-  private visits: ReservationFields[] = [];
-  private payment: PaymentOutcome;
-  private deadline: string | undefined;
+  private now: Awaited<ReturnType<typeof lookUpBooked>> = { payment: "unknown", visits: [] };
 
+  /** `paid`: the appointment whose payment has led here. */
   constructor(
     private readonly KIV: Kiv,
     private readonly isRequest: boolean,
-    private readonly prepaid: Prepaid | undefined,
     private readonly ids: Id[],
+    private readonly paid: Id | null | undefined,
     private readonly keepTurn: () => void,
   ) {
     super();
-    this.payment = prepaid ? "unknown" : "paid";
-    this.deadline = prepaid?.deadline;
   }
 
   override events(): ViewEvents {
@@ -74,29 +63,29 @@ class KioskLanding extends View {
   }
 
   override data() {
-    const booked = this.KIV.localStorage.get("last_reservation_added");
-    const isToConfirm = !this.prepaid && booked !== undefined && isReservationToApprove(booked);
-    // Whoever has just paid is not told to, however long the clinic's answer takes.
-    const isBegun = this.payment === "unknown" && this.prepaid && isPrepaidBegun(this.KIV, this.prepaid.ids);
-    const payment = isBegun ? "begun" : this.payment;
-    const isOpen = payment === "unpaid" || payment === "unknown";
+    const { KIV } = this;
+    const { payment, deadline, isToConfirm, visits } = this.now;
+    const startOf = (visit: ReservationFields) => getReservationStartDate(KIV, visit).getTime();
     return {
-      visits: this.visits.map((visit) => ({ ...visitTexts(this.KIV, visit), payable: this.payable(visit) })),
+      visits: visits
+        .filter((visit) => !isReservationCancelled(visit))
+        .sort((a, b) => startOf(a) - startOf(b))
+        .map((visit) => ({ ...visitTexts(KIV, visit), payable: this.payable(visit) })),
       isRequest: this.isRequest,
-      isDone: this.payment === "paid" && !isToConfirm,
-      isWarning: this.payment === "unpaid" || this.payment === "cancelled",
+      isDone: payment === "paid" && !isToConfirm,
+      isWarning: payment === "unpaid" || payment === "cancelled",
       title: {
         paid: t("Kiosk Reserved"),
         begun: t("Kiosk Payment Begun"),
         unpaid: t("Kiosk Unpaid"),
         cancelled: t("Kiosk Cancelled"),
         unknown: t("Kiosk Reserved"),
-        closed: "",
+        closed: t("Kiosk Reserved"),
       }[payment],
       advice: [
         isToConfirm && t("Kiosk To Be Confirmed"),
-        this.payment === "unpaid" && t(this.KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
-        isOpen && this.deadline && t("Kiosk Payment Deadline", [this.deadline]),
+        payment === "unpaid" && t(KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
+        payment === "unpaid" && deadline && t("Kiosk Payment Deadline", [deadline]),
       ]
         .filter(Boolean)
         .join(" "),
@@ -105,13 +94,14 @@ class KioskLanding extends View {
 
   override onShow(): void {
     this.KIV.trigger("showBack", false);
-    void (this.prepaid ? this.followPayment() : this.showVisits());
+    void this.follow();
   }
 
   /** Whoever has called a payment off may try again, as long as it is still their turn. */
   private payable(visit: ReservationFields): Id | undefined {
-    const isDue = this.payment === "unpaid" && isPayButtonVisible(this.KIV, visit);
-    return isDue ? this.prepaid?.ids.find((id) => String(id) === String(visit.resid)) : undefined;
+    const resid = visit.resid ?? "";
+    const isDue = this.now.payment === "unpaid" && isPayButtonVisible(this.KIV, visit);
+    return isDue && !isPaymentBegun(this.KIV, resid) ? resid : undefined;
   }
 
   private payNow(id: Id): void {
@@ -119,32 +109,22 @@ class KioskLanding extends View {
     this.KIV.changePage("payment", `pay/${pathSegment(id)}`);
   }
 
-  private async showVisits(): Promise<void> {
-    const answers = await Promise.all(this.ids.map((id) => readReservation(this.KIV, id)));
-    const found = answers.flatMap((answer) => (answer?.result === "OK" ? (answer.return ?? []) : []));
-    if (this.isDestroyed || found.length === 0) return;
-    const startOf = (visit: ReservationFields) => getReservationStartDate(this.KIV, visit).getTime();
-    this.visits = found.filter((visit) => !isReservationCancelled(visit)).sort((a, b) => startOf(a) - startOf(b));
-    this.render();
-  }
-
-  /** The patient may have put the payment off, and the clinic may hear of a payment while they read. */
-  private async followPayment(): Promise<void> {
-    while (this.prepaid && !this.isDestroyed && this.payment !== "paid" && this.payment !== "cancelled") {
-      const { payment: now, deadline } = await lookUpPrepaid(this.KIV, this.prepaid);
+  /** The patient may have put a payment off, and the clinic may hear of one while they read. */
+  private async follow(): Promise<void> {
+    while (this.ids.length > 0 && !["paid", "cancelled"].includes(this.now.payment)) {
+      const shown = JSON.stringify(this.data());
+      const now = await lookUpBooked(this.KIV, this.ids, this.paid);
       if (this.isDestroyed) return;
-      if (now === "closed") {
+      // Somebody else is signed in by now.
+      if (now.payment === "closed" && this.paid) {
         this.keepTurn();
         return beginSearch(this.KIV);
       }
-      if (now !== this.payment) {
-        this.payment = now;
-        if (now === "paid" || now === "begun") this.KIV.localStorage.unset("openVisits");
-        this.deadline = deadline ?? this.deadline;
-        this.render();
-        await this.showVisits();
-      }
+      // What was read before still holds where the platform does not answer.
+      if (now.payment !== "unknown" || this.now.payment === "unknown") this.now = now;
+      if (JSON.stringify(this.data()) !== shown) this.render();
       await pause(PAUSE);
+      if (this.isDestroyed) return;
     }
   }
 }
@@ -154,14 +134,6 @@ interface KioskEnd {
   done: string | null | undefined;
   /** The appointment that was to be paid. */
   id: string | null | undefined;
-}
-
-/** What the device knows of this booking holds for its own appointments only. */
-function prepaidBy(KIV: Kiv, id: KioskEnd["id"]): Prepaid | undefined {
-  const booked = findPrepaid(KIV);
-  if (!id) return booked;
-  const isBooked = booked?.ids.some((one) => String(one) === id);
-  return { ids: [id], isChosen: true, ...(isBooked && { deadline: booked?.deadline }) };
 }
 
 /** All that was booked together, also where one of them was paid. */
@@ -184,6 +156,6 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskEnd): void {
   if (done === "unpaid" && id) callOffUnderWay(KIV, paymentKey("reservation", id));
   const keepTurn = makeRoomIn(KIV, READING);
   const isRequest = done === "request";
-  const [prepaid, ids] = isRequest ? [undefined, []] : [prepaidBy(KIV, id), bookedHere(KIV, id)];
-  KIV.mainRegion.show(new KioskLanding(KIV, isRequest, prepaid, ids, keepTurn), "never ages");
+  const ids = isRequest ? [] : bookedHere(KIV, id);
+  KIV.mainRegion.show(new KioskLanding(KIV, isRequest, ids, id, keepTurn), "never ages");
 }
