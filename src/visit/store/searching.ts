@@ -245,7 +245,8 @@ export const showWeek =
     dispatch(
       change({ pageCounter: page, searchedAt: Date.now(), ...(isFirst && { firstStartDate: start_date ?? null }) }),
     );
-    const offersRequest = !start_date && isByRequest(answers);
+    // Of several services a request would name none.
+    const offersRequest = !start_date && !state.isMultiple && isByRequest(answers);
     dispatch(setDeferredBanner(offersRequest));
     if (offersRequest) import("./naming.ts").then(({ nameWanted }) => dispatch(nameWanted(KIV)), KIV.log);
     dispatch(drawWeek(KIV, week));

@@ -34,9 +34,11 @@ interface Opened {
   query?: SearchCriteria;
   isMultiple?: boolean;
   page?: Page;
+  /** What else the platform answers. */
+  more?: object;
 }
 
-async function open({ slots, query = { activityid: "12" }, isMultiple = false, page = slotKiv() }: Opened) {
+async function open({ slots, query = { activityid: "12" }, isMultiple = false, page = slotKiv(), more }: Opened) {
   const { KIV, next } = page;
   loadAvailabilitiesSearch(KIV, query, isMultiple);
   const { store } = KIV.AvailabilitiesApp;
@@ -49,7 +51,7 @@ async function open({ slots, query = { activityid: "12" }, isMultiple = false, p
       </KivProvider>
     </Provider>,
   );
-  await act(() => next().answer(found(slots)));
+  await act(() => next().answer(found(slots, more)));
   // What lies out of sight comes a moment later.
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   return { ...page, store };
@@ -273,6 +275,13 @@ describe("without free times", () => {
     expect(screen.getByRole("status").textContent).toMatch(text);
     expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
   });
+});
+
+test("of several services that the clinic arranges itself the card says why, and offers no request that names none", async () => {
+  const query = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
+  await open({ slots: [], query, isMultiple: true, more: { additional_data: { kivBookability: 2 } } });
+  expect(screen.getByRole("status").textContent).toMatch("one by one");
+  expect(screen.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(["Search again"]);
 });
 
 test("a time names its price, unless it is free", async () => {

@@ -7,16 +7,16 @@ import { isReservationResourceVisible } from "../../../records/reservation-statu
 import { toldApart } from "../../../records/user-fields.ts";
 import { nameWindow } from "../../../shell/window-name.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useAvailabilities } from "../../../visit/store/index.ts";
+import { isRescheduling, useAvailabilities } from "../../../visit/store/index.ts";
 
 /** Whoever looks for a new time wants to compare it with the one they have. */
 export function MovedAppointment() {
   const KIV = useKiv();
-  const moved = useAvailabilities((state) => state.rescheduling.prevReservation);
-  const { start_date, startTime, name, webTitle, areaTitle, isHiddenArea } = moved;
+  const moved = useAvailabilities((state) => (isRescheduling(state) ? state.rescheduling.prevReservation : undefined));
+  const { start_date, startTime, name, webTitle, areaTitle, isHiddenArea } = moved ?? {};
   // The page's own name is for new appointments as well.
   useEffect(() => (start_date ? nameWindow(KIV, t("Kiv Choose New Time")) : undefined), [KIV, start_date]);
-  if (!start_date) return null;
+  if (!moved || !start_date) return null;
   const doctor = isReservationResourceVisible(KIV, moved) && name;
   const place = empty(isHiddenArea) && (webTitle || areaTitle);
   return (

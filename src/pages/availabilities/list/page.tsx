@@ -10,7 +10,6 @@ import {
   currentSearch,
   followStep,
   handleBackButton,
-  isRescheduling,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
@@ -19,15 +18,7 @@ import { MobileFormProvider, useTimesForm } from "./mobile-form.ts";
 import { useBackText } from "./search-titles.tsx";
 import { useNotedWeek } from "./shown-week.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
-import {
-  MultipleSolutionList,
-  OperatorRescheduleSlotList,
-  OperatorSlotList,
-  operatorDayList,
-  PatientRescheduleSlotList,
-  PatientSlotList,
-  solutionCard,
-} from "./variants.tsx";
+import { MultipleSolutionList, OperatorSlotList, operatorDayList, PatientSlotList, solutionCard } from "./variants.tsx";
 import "./list.css";
 
 /** Few clinics show both insurances beside each other, and not before they are asked to. */
@@ -41,12 +32,10 @@ function BothInsurances() {
 function useVariant(): ComponentType {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
-  const isMoving = useAvailabilities(isRescheduling);
   const isCompared = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_SIDE_BY_SIDE_VIEW);
   if (isCompared) return BothInsurances;
   if (isMultiple) return MultipleSolutionList;
-  if (KIV.isAdminLoggedIn()) return isMoving ? OperatorRescheduleSlotList : OperatorSlotList;
-  return isMoving ? PatientRescheduleSlotList : PatientSlotList;
+  return KIV.isAdminLoggedIn() ? OperatorSlotList : PatientSlotList;
 }
 
 const atHand = { current: true, load: async () => {} };

@@ -20,12 +20,7 @@ import {
 } from "../dialogs/index.ts";
 import { AvailabilitiesFeedbackSurvey } from "../survey/feedback-survey.tsx";
 import { WeekChooser, WeekNavigationButtons } from "../week/week-navigation.tsx";
-import {
-  DesktopRescheduleWeekTable,
-  DesktopWeekTable,
-  MobileRescheduleWeekTable,
-  MobileWeekTable,
-} from "../week/week-tables.tsx";
+import { DesktopWeekTable, MobileWeekTable } from "../week/week-tables.tsx";
 import { ListContainer } from "./list-container.tsx";
 import { useMobileForm } from "./mobile-form.ts";
 import { MovedAppointment } from "./moved-appointment.tsx";
@@ -67,6 +62,7 @@ function LateCardNotice() {
   return CardNotice && <CardNotice />;
 }
 
+/** For patients, also while they look for a new time for an appointment. */
 export function PatientSlotList() {
   const KIV = useKiv();
   const data = useAvailabilities(weekRows);
@@ -76,6 +72,7 @@ export function PatientSlotList() {
     <>
       <RetryDialog />
       <NeighbourSlotsDialog />
+      <MoveQuestion />
       <SlotLockedDialog />
       <AvailabilitiesFeedbackSurvey />
       <WayBackToSearch />
@@ -84,35 +81,12 @@ export function PatientSlotList() {
       <Tips />
       <InsuranceComparisonSwitch />
       <DeferredRequestBanner />
+      <MovedAppointment />
       <RowsOrNone>
         <ListContainer className="qv-js-open-dialog-feedback-availabilities" e2eid="availabilities-container">
           <WeekTable data={data} header={header} />
         </ListContainer>
         <BackToDefaultViewButton />
-      </RowsOrNone>
-    </>
-  );
-}
-
-export function PatientRescheduleSlotList() {
-  const data = useAvailabilities(weekRows);
-  const header = useHeader();
-  const WeekTable = useMobileForm() ? MobileRescheduleWeekTable : DesktopRescheduleWeekTable;
-  return (
-    <>
-      <RetryDialog />
-      <MoveQuestion />
-      <SlotLockedDialog />
-      <AvailabilitiesFeedbackSurvey />
-      <WayBackToSearch />
-      <SlotConflictWarning />
-      <DeferredRequestBanner />
-      <Tips />
-      <MovedAppointment />
-      <RowsOrNone>
-        <ListContainer className="qv-js-open-dialog-feedback-availabilities">
-          <WeekTable data={data} header={header} />
-        </ListContainer>
       </RowsOrNone>
     </>
   );
@@ -132,26 +106,14 @@ export function OperatorSlotList() {
     <>
       <RetryDialog />
       <NeighbourSlotsDialog />
+      <MoveQuestion />
       <SlotLockedDialog />
       <InsuranceComparisonSwitch />
       <DeferredRequestBanner />
-      <RowsOrNone>
-        <OperatorDays />
-        <BackToDefaultViewButton />
-      </RowsOrNone>
-    </>
-  );
-}
-
-export function OperatorRescheduleSlotList() {
-  return (
-    <>
-      <RetryDialog />
-      <MoveQuestion />
-      <SlotLockedDialog />
       <MovedAppointment />
       <RowsOrNone>
         <OperatorDays />
+        <BackToDefaultViewButton />
       </RowsOrNone>
     </>
   );

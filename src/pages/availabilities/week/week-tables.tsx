@@ -1,6 +1,5 @@
-import type { ReactNode } from "react";
 import type { ListHeader, WeekRow } from "../../../visit/grouping/rows.ts";
-import { currentSearch, useAvailabilities } from "../../../visit/store/index.ts";
+import { currentSearch, isRescheduling, useAvailabilities } from "../../../visit/store/index.ts";
 import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
 import { ResourceNextAvailabilitiesList } from "../next/resource-next-availabilities.tsx";
 import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./date-choice.tsx";
@@ -29,49 +28,31 @@ function MobileRows({ data }: Pick<WeekTableProps, "data">) {
   return rows.map((row) => <MobileResourceRow key={row.groupKey} row={row} />);
 }
 
-const TableHeader = ({ header, children }: { header: ListHeader; children: ReactNode }) => (
-  <div className="qv-week-header">
-    <SearchTitles header={header} />
-    {children}
-  </div>
-);
+export function DesktopWeekTable({ data, header }: WeekTableProps) {
+  const isMoving = useAvailabilities(isRescheduling);
+  return (
+    <>
+      <div className="qv-week-header">
+        <SearchTitles header={header} />
+        {isMoving ? <OperatorCalendarHeader /> : <WeekChooser />}
+      </div>
+      {isMoving && <CalendarAnchor />}
+      <DesktopRows data={data} />
+      <ResourceNextAvailabilitiesList />
+    </>
+  );
+}
 
-export const DesktopWeekTable = ({ data, header }: WeekTableProps) => (
-  <>
-    <TableHeader header={header}>
+export function MobileWeekTable({ data, header }: WeekTableProps) {
+  const isMoving = useAvailabilities(isRescheduling);
+  return (
+    <>
       <WeekChooser />
-    </TableHeader>
-    <DesktopRows data={data} />
-    <ResourceNextAvailabilitiesList />
-  </>
-);
-
-export const DesktopRescheduleWeekTable = ({ data, header }: WeekTableProps) => (
-  <>
-    <TableHeader header={header}>
-      <OperatorCalendarHeader />
-    </TableHeader>
-    <CalendarAnchor />
-    <DesktopRows data={data} />
-  </>
-);
-
-export const MobileWeekTable = ({ data, header }: WeekTableProps) => (
-  <>
-    <WeekChooser />
-    <MobileSearchTitles header={header} />
-    <MobileRows data={data} />
-    <ResourceNextAvailabilitiesList />
-    <WeekNavigationButtons />
-  </>
-);
-
-export const MobileRescheduleWeekTable = ({ data, header }: WeekTableProps) => (
-  <>
-    <WeekChooser />
-    <MobileSearchTitles header={header} />
-    <MobileRows data={data} />
-    <MobileChangeDateBar />
-    <WeekNavigationButtons />
-  </>
-);
+      <MobileSearchTitles header={header} />
+      <MobileRows data={data} />
+      <ResourceNextAvailabilitiesList />
+      {isMoving && <MobileChangeDateBar />}
+      <WeekNavigationButtons />
+    </>
+  );
+}
