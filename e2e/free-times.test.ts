@@ -33,6 +33,19 @@ test.each(sizes)(
   },
 );
 
+test("the clinic learns that a time was found by the comparison, also when its patient signs in on the way", async () => {
+  const page = await run.open(dermatology(REGIONAL));
+  await page.getByRole("button", { name: "See these free times" }).click();
+  await page.getByText("Dr. Irene Santi").first().waitFor();
+  await hook(page, "availabilities-slot-btn").first().click();
+  await run.signIn(page);
+  await hook(page, "summary-book-btn").click();
+  await expect.poll(() => run.platform.log().some(({ call }) => call.startsWith("POST reservations"))).toBe(true);
+  const booked = run.platform.log().find(({ call }) => call.startsWith("POST reservations"));
+  const sent = new URLSearchParams(booked?.body);
+  expect([sent.get("kiv_insurance_comparison_flow"), sent.get("kiv_original_searched_insurance")]).toEqual(["1", "6"]);
+});
+
 test("free times at the second of two places are those of the other insurance by its name", async () => {
   const places = encodeQuery("&areaid[]=2&areaid[]=1");
   const page = await run.open(dermatology(REGIONAL) + places);

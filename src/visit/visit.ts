@@ -36,6 +36,8 @@ export interface ChosenTime {
   isPayerChosen?: boolean;
   /** The app has done so, with the patient's own: another price was shown before. */
   isPayerFilledIn?: boolean;
+  /** How the person came to it when two insurances were compared, as the platform counts it. */
+  comparisonFlow?: 0 | 1 | 2 | undefined;
 }
 
 /** What was typed for a booking, for when the person comes back to it. */

@@ -11,30 +11,14 @@ import {
   type AvailabilitiesState,
   type BookingData,
   bookingFieldNames,
-  COMPARED_VIEW,
   getAreaSearchResults,
-  isMultipleRequest,
-  type SearchResultSlice,
+  recallTime,
+  searchedInsurance,
 } from "../../visit/store/index.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { goesWithPrescription, isPaymentCompulsory, isPrescriptionOfOther, searchedPrescription } from "./rules.ts";
 
 const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = secondaryConstants;
-
-function searchedInsurance({ searchParams }: SearchResultSlice): unknown {
-  if (!searchParams) return undefined;
-  return isMultipleRequest(searchParams) ? searchParams.querystring.insuranceid : searchParams.insuranceid;
-}
-
-/** How the patient came to this slot when two insurances were compared. */
-function comparisonFlow(state: AvailabilitiesState): number | undefined {
-  const [slot] = state.selectedAvailabilities;
-  if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
-  const compared = searchedInsurance(state.comparedAvailabilities);
-  if (String(slot.insuranceid) !== String(compared)) return 0;
-  // A day chosen in the columns of both insurances leads to the same view.
-  return state.currentAvailabilitiesView === COMPARED_VIEW && !state.comparedSlots.selected ? 1 : 2;
-}
 
 function answers({ config }: Kiv, bookingData: BookingData, id: string): ReservationRequest {
   const given: ReservationRequest = {};
@@ -85,7 +69,7 @@ export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<stri
   const common = {
     userid: bookingData.userid,
     kiv_original_searched_insurance: searchedInsurance(state.availabilities) || "",
-    kiv_insurance_comparison_flow: comparisonFlow(state),
+    kiv_insurance_comparison_flow: recallTime(KIV, state.id)?.comparisonFlow,
     ...(!empty(reservation_tags) && { tags: reservation_tags }),
     ...(!empty(lead_id) && { lead_id }),
   };

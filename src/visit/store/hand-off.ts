@@ -1,11 +1,11 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { noteOrigin } from "../../shell/list-place.ts";
-import { type Availability, type SlotAnswer, type Solution, slotsOf, solutionsOf } from "../slot.ts";
+import { type Availability, type SlotAnswer, type Solution, slotsIn, slotsOf, solutionsOf } from "../slot.ts";
 import { type ChosenTime, changeVisit, readVisit } from "../visit.ts";
 import type { StoreAction } from "./hooks.ts";
 import { chosenEntry, getAreaSearchResults, getSearchAnswers, isPayerChosen } from "./selectors.ts";
-import type { AvailabilitiesState } from "./state.ts";
+import { type AvailabilitiesState, COMPARED_VIEW, isMultipleRequest, type SearchResultSlice } from "./state.ts";
 
 /** The same answers with only those of their free times, or solutions, that are wanted. */
 export const answersWith = (answers: readonly SlotAnswer[], isWanted: (entry: Availability | Solution) => boolean) =>
@@ -31,11 +31,25 @@ export function keepTime(KIV: Kiv, chosen: Availability | Solution, found: Found
   changeVisit(KIV, { time: { ...found, answers, lang: String(KIV.config.get("lang")), at } }, ownerid);
 }
 
+export function searchedInsurance({ searchParams }: SearchResultSlice): unknown {
+  return isMultipleRequest(searchParams) ? searchParams.querystring.insuranceid : searchParams?.insuranceid;
+}
+
+function comparisonFlow(state: AvailabilitiesState, chosen: Availability | Solution): ChosenTime["comparisonFlow"] {
+  const [slot] = slotsIn(chosen);
+  if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
+  if (String(slot.insuranceid) !== String(searchedInsurance(state.comparedAvailabilities))) return 0;
+  // A day chosen in the columns of both insurances leads to the same view.
+  return state.currentAvailabilitiesView === COMPARED_VIEW && !state.comparedSlots.selected ? 1 : 2;
+}
+
 /** Keeps the chosen entry as it was found, for whoever comes back to it from anywhere. */
 export function rememberTime(KIV: Kiv, state: AvailabilitiesState, id: Id, ownerid?: Id): void {
   const chosen = chosenEntry(state, id);
   const [answers, areaStates] = [[...getSearchAnswers(state)], getAreaSearchResults(state)];
-  if (chosen) keepTime(KIV, chosen, { id, answers, areaStates, isPayerChosen: isPayerChosen(state) }, ownerid);
+  if (!chosen) return;
+  const payer = { isPayerChosen: isPayerChosen(state), comparisonFlow: comparisonFlow(state, chosen) };
+  keepTime(KIV, chosen, { id, answers, areaStates, ...payer }, ownerid);
 }
 
 /** The entry as it was chosen, perhaps in another week or for another insurance than a new search would begin with. */
