@@ -29,19 +29,22 @@ const goTo = (page: Page, route: string): Promise<void> =>
 test.each([
   ["the search", {}],
   ["the newer search", { newSearch: true }],
-])("whoever was chosen in the summary stays chosen through %s", async (_, clinic) => {
-  app.platform.control(clinic);
-  const page = await openSummary(FOLLOW_UP);
-  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
-  await page.goBack();
-  await times(page).first().waitFor();
-  await button(page, "Change search").click();
-  await page.waitForURL(/#search/);
-  await button(page, "See free times").click();
-  await times(page).first().click();
-  await bookButton(page).waitFor();
-  expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
-});
+])(
+  "whoever was chosen in the summary stays chosen through %s, with the insurance that stood there",
+  async (_, clinic) => {
+    app.platform.control(clinic);
+    const page = await openSummary(FOLLOW_UP);
+    await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+    await page.goBack();
+    await payer(page).getByText("Salus Mutua", { exact: true }).waitFor();
+    await button(page, "Change search").click();
+    await page.waitForURL(/#search/);
+    await button(page, "See free times").click();
+    await times(page).first().click();
+    await bookButton(page).waitFor();
+    expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
+  },
+);
 
 const REMOVAL = 303;
 const EYE_EXAMINATION = 601;

@@ -113,7 +113,7 @@ function answered(before: Answer | undefined, names: readonly Criterion[], event
 const servicesOf = (fields: VisitFields): string => identity(given(fields, ["activityid", "all_activityids"]));
 
 /** The same, also where a link names the service by the clinic's own number. */
-const linkedServicesOf = (fields: VisitFields = {}): string =>
+export const linkedServicesOf = (fields: VisitFields = {}): string =>
   servicesOf(fields) || identity(given(fields, ["activity_legacyid", "activity_consumerid"]));
 
 const wishes = [...questions.service, ...questions.insurance, ...questions.place, ...questions.doctor];

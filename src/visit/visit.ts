@@ -34,8 +34,8 @@ export interface ChosenTime {
   at?: number;
   /** It was found for an insurance that somebody has named. */
   isPayerChosen?: boolean;
-  /** The app has done so, with the patient's own: another price was shown before. */
-  isPayerFilledIn?: boolean;
+  /** The services for which the app has done so, with the patient's own: another price was shown before. */
+  payerFilledInFor?: string;
   /** How the person came to it when two insurances were compared, as the platform counts it. */
   comparisonFlow?: 0 | 1 | 2 | undefined;
 }

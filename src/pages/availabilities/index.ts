@@ -9,11 +9,11 @@ import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery, routeForUser, routeWith } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
-import { questions } from "../../visit/answers.ts";
+import { linkedServicesOf, questions } from "../../visit/answers.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
-import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
+import { changeVisit, followAddress, leaveLink, readVisit } from "../../visit/visit.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showSlotList } from "./list/controller.tsx";
 
@@ -48,7 +48,11 @@ function followWithPatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
 
 /** Written into the address, the insurance holds for whoever reads it: the way back, a reload, the booking. */
 function followWithInsurance(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
-  const followed = empty(criteria.reservationid) ? withLastInsurance(KIV, criteria) : criteria;
+  // Where the summary has filled it in, a relative who was chosen there is to be booked with it, too.
+  const isKnown = readVisit(KIV, "time")?.payerFilledInFor === linkedServicesOf(criteria);
+  const asked = isKnown ? omitKeys(criteria, questions.patient) : criteria;
+  const paid = empty(criteria.reservationid) ? withLastInsurance(KIV, asked) : asked;
+  const followed = paid === asked ? criteria : { ...criteria, insuranceid: paid.insuranceid };
   const route = KIV.getCurrentRoute();
   if (followed !== criteria && route) {
     const paid = routeWith(route, "insuranceid", followed.insuranceid as Id);

@@ -111,7 +111,7 @@ export function SummaryInfo() {
       {KIV.config.isSearchWidgetEnabled("insurances") && !empty(slot.insurance_title) && (
         <Line icon="ShieldLight" e2eid={`summary-insuranceid-${slot.insuranceid}`}>
           <div>{slot.insurance_title}</div>
-          {readVisit(KIV, "time")?.isPayerFilledIn && (
+          {readVisit(KIV, "time")?.payerFilledInFor && (
             <div className="qv-summary__about">{t("Kiv Insurance Filled In")}</div>
           )}
         </Line>
