@@ -31,6 +31,10 @@ test("a page that fails says why itself, whether its request speaks before it or
   expect([why(), clearAlert.mock.calls.length]).toEqual(["It's late", 1]);
   expect(explainProblem(KIV, { ...alert, msg: "Closed" })).toBe(true);
   expect(why()).toBe("Closed");
+  // Whoever has sent the request gives up, too.
+  fail();
+  expect(why()).toBe("Closed");
+  await new Promise((resolve) => setTimeout(resolve));
 });
 
 test("nobody is told to look at a connection that is back", () => {

@@ -88,7 +88,8 @@ export function explainProblem(KIV: Kiv, { type, msg = "", isOfLeftPage, showRel
   const page = shownPage(KIV);
   const isToldThere = page instanceof PageProblem;
   if (isToldThere && msg) page.explain(textOfMarkup(msg));
-  else if (!showReloadPage) {
+  // Whoever has asked may give the page up once more.
+  if (!showReloadPage) {
     justTold = textOfMarkup(msg);
     setTimeout(() => {
       justTold = "";

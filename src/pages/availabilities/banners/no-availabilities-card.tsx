@@ -2,11 +2,13 @@ import { shallowEqual } from "react-redux";
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { explainException } from "../../../core/requests/answer-check.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { StateCard } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { questions } from "../../../visit/answers.ts";
+import { TOO_MANY_SEARCHES } from "../../../visit/search-answers.ts";
 import {
   type AvailabilitiesState,
   currentSearch,
@@ -23,7 +25,13 @@ import {
 function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subtitle: string] {
   const { rawResponse, searchParams } = currentSearch(state);
   // The clinic may be full of free times.
-  if (hasSearchFailed(state)) return [t("Kiv Search Failed Title"), t("Kiv Search Failed")];
+  if (hasSearchFailed(state)) {
+    const explained = rawResponse.find(
+      ({ result, exception }) => result === "EXCEPTION" && exception !== TOO_MANY_SEARCHES,
+    );
+    const reason = explained && explainException(KIV, explained);
+    return [t("Kiv Search Failed Title"), reason || t("Kiv Search Failed")];
+  }
   if (state.isMultiple) {
     const reason = rawResponse[0]?.msg || t("Kiv Multiple None");
     // In the ordinary search several appointments keep the hours of the first.

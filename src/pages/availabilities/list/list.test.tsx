@@ -277,6 +277,16 @@ describe("without free times", () => {
   });
 });
 
+test.each([
+  ["what the platform says", "VELQUIN_SERVICE_UNAVAILABLE", "Free times are back at 10:00.", "back at 10:00"],
+  ["in the app's words that the clinic's own system is down", "PROVIDER_ERROR", "E42", "not possible right now"],
+  ["that another try may help where the platform is busy", "VELQUIN_MAX_API_THROUGHPUT_REACHED", "Busy", "try again"],
+])("a list that cannot be loaded says %s", async (_, exception, msg, told) => {
+  await open({ slots: [], more: { result: "EXCEPTION", exception, msg } });
+  expect(screen.getByRole("status").textContent).toContain(told);
+  screen.getByRole("button", { name: "Try again" });
+});
+
 test("of several services that the clinic arranges itself the card says why, and offers no request that names none", async () => {
   const query = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
   await open({ slots: [], query, isMultiple: true, more: { additional_data: { kivBookability: 2 } } });
