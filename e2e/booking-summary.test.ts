@@ -140,7 +140,10 @@ test.each(sizes)("on %s a coupon changes the price online, and goes again withou
   const online = button(page, /Pay online now/);
   await page.getByPlaceholder("Coupon code").fill("NOSUCHCODE");
   await hook(page, "coupon-redeem").click();
-  await hook(page, "coupon-input").locator("xpath=ancestor::form").getByRole("alert").waitFor();
+  await page
+    .getByRole("alert")
+    .filter({ has: hook(page, "coupon-error") })
+    .waitFor();
   await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");
   await hook(page, "coupon-redeem").click();

@@ -8,7 +8,7 @@ interface FieldOptions {
   /** Names the input where no form field with a title stands around it. */
   label?: string;
   placeholder?: string;
-  error?: string;
+  error?: ReactNode;
   isRequired?: boolean;
 }
 

@@ -1,10 +1,11 @@
+import type { ReactNode } from "react";
 import type { UiHeight } from "../theme/theme.ts";
 import { useUiTheme } from "../theme/theme-context.tsx";
 import "./input.css";
 
 interface InputState {
   size?: UiHeight;
-  error?: string;
+  error?: ReactNode;
   disabled?: boolean;
 }
 

@@ -1,4 +1,4 @@
-import type { Ref } from "react";
+import type { ReactNode, Ref } from "react";
 import { UiIcon } from "../display/icon.tsx";
 import type { UiIconName } from "../display/icons.ts";
 import type { UiHeight } from "../theme/theme.ts";
@@ -19,7 +19,7 @@ interface UiTextInputProps {
   keySubmit?: (text: string) => void;
   size?: UiHeight;
   charsLimit?: string | number;
-  error?: string;
+  error?: ReactNode;
   disabled?: boolean;
   value?: string;
   isRequired?: boolean;

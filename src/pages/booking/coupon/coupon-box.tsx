@@ -48,7 +48,7 @@ function CouponInput() {
         placeholder={t("Kiv Coupon Placeholder")}
         value={code}
         onChange={change}
-        error={error ? t(isDearer ? "Kiv Coupon Dearer" : "Kiv Coupon Alert") : undefined}
+        error={error && <span data-e2eid="coupon-error">{t(isDearer ? "Kiv Coupon Dearer" : "Kiv Coupon Alert")}</span>}
         e2eid="coupon-input"
       />
       {isLoading && <SvgSpinner />}
