@@ -118,12 +118,13 @@ test("a patient's own language stays when the app is opened anew", async () => {
   await next.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
 
-test("what was to be said before a reload is said after it, also when a new version has come meanwhile", async () => {
+test("what was to be said before a reload is said after it", async () => {
   const page = await run.open("#login");
   await page.locator("input[type=password]").waitFor();
   await page.evaluate(() => {
     const alert = { type: "warning", msg: "Your language has changed" };
-    sessionStorage.setItem("KIV.demo.guest", JSON.stringify({ id: "KIV.demo.guest", alert }));
+    const stored = JSON.stringify({ here: { owner: "", values: { alert } } });
+    window.addEventListener("pagehide", () => sessionStorage.setItem("KIV.demo", stored));
   });
   await page.goto(`${run.platform.url}/kiv/index.php`);
   const message = page.getByText("Your language has changed");

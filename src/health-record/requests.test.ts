@@ -53,7 +53,7 @@ it.each([null, undefined, ""])("reads an episode whose documents, kinds and text
   ];
   const answer = { result: "OK", return: episodes } as unknown as Parameters<typeof readEpisodes>[1];
   // The patient has just paid for it, and the clinic has not heard of that yet.
-  const stored = { "document/1": { by: "paid", ownerid: "7", at: Date.now() } };
+  const stored = { "document/1": [{ by: "paid", ownerid: "7", at: Date.now() }] };
   const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
   expect(readEpisodes(KIV, answer)).toMatchObject({
     episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf", payment_status: 1 }] }],

@@ -13,7 +13,8 @@ import {
 const KEY = "reservation/5";
 const MINUTE = 60_000;
 
-function browser(stored = new Map<string, unknown>()) {
+function browser() {
+  const stored = new Map<string, unknown>();
   const permanentLocalStorage = {
     get: (name: string) => stored.get(name),
     set: (name: string, value: unknown) => stored.set(name, value),
@@ -78,9 +79,4 @@ it("what the provider calls paid stays a caution until the clinic has heard of i
   expect([by(), findUnderWay(KIV, "document/6")]).toEqual(["unheard", undefined]);
   forgetUnderWay(KIV, KEY);
   expect(stored.size).toBe(0);
-});
-
-it("knows what the version before has kept", () => {
-  const before = { [KEY]: { by: "paid", ownerid: 7, at: Date.now() } };
-  expect(browser(new Map([["payments_under_way", before]])).by()).toBe("paid");
 });

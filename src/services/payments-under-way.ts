@@ -27,9 +27,8 @@ export const paymentKey = (kind: "reservation" | "document" | "request", id: Id)
 const isFresh: Test = ({ at }) => Date.now() - at < LASTS;
 
 function read(KIV: Kiv): PaymentsUnderWay {
-  // Earlier versions kept a single attempt.
   const all = Object.entries(browserStore(KIV).get(KEY) ?? {}).map(
-    ([key, attempts]) => [key, [attempts].flat().filter((one) => one.by === "paid" || isFresh(one))] as const,
+    ([key, attempts]) => [key, attempts.filter((one) => one.by === "paid" || isFresh(one))] as const,
   );
   return Object.fromEntries(all.filter(([, attempts]) => attempts.length > 0));
 }

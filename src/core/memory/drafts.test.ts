@@ -60,17 +60,6 @@ it("keeps a form for an hour, also through a reload, a message to a doctor or th
   expect([kept(), ownWords(KIV)]).toEqual([[false, false, false], []]);
 });
 
-it("keeps a note as long that an earlier version of the app has left", async () => {
-  opened.signIn();
-  const before = await start();
-  before.localStorage.passOn("7");
-  const at = Date.now() / 1000 - 48 * 3600;
-  before.localStorage.set("drafts", { "note-7001-new": { at, values: { text: "Half a tablet" } } });
-  const KIV = await start();
-  expect(readDraft(KIV, "note-7001-new")).toEqual({ text: "Half a tablet" });
-  expect(ownWords(KIV)).toMatchObject([words("note")]);
-});
-
 it("keeps nothing of a form that was sent", async () => {
   const KIV = await start();
   keepDraft(KIV, "relative", { fname: "Leo" });

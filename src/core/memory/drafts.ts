@@ -90,18 +90,8 @@ export function leaveToSignOn(KIV: Kiv): void {
   KIV.localStorage.set("signsOnSince", getTimestamp());
 }
 
-/** Earlier versions knew doctors' notes by their names alone, and these wait over a weekend. */
-function nameNotes(section: Section): void {
-  const drafts = Object.entries(section.get("drafts") ?? {}).map(([name, draft]) => {
-    const [, resid] = /^note-(.+?)-/.exec(name) ?? [];
-    return [name, resid ? { words: { kind: "note", route: `agenda/${resid}/summary` }, ...draft } : draft];
-  });
-  if (drafts.length > 0) section.set("drafts", Object.fromEntries(drafts));
-}
-
 export function takeDraftsBack({ localStorage }: Kiv): void {
   for (const section of localStorage.sections) {
-    nameNotes(section);
     const drafts = section.take("unwrittenAtRestart");
     if (drafts) section.memory.set("drafts", drafts);
   }

@@ -13,6 +13,6 @@ export function wordOfPayment(KIV: Kiv): AlertOptions | undefined {
   const [, key] = /^paid\/(.+)/.exec(KIV.querystring[PAYMENT_END] ?? "") ?? [];
   const begun = key && browserStore(KIV).get("payments_under_way")?.[key];
   if (!begun) return undefined;
-  const isOwn = [begun].flat().some(({ ownerid }) => String(ownerid) === String(KIV.getLoggedUserId()));
+  const isOwn = begun.some(({ ownerid }) => String(ownerid) === String(KIV.getLoggedUserId()));
   return isOwn ? undefined : infoForNext("Kiv Paid And Signed Out");
 }

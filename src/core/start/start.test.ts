@@ -14,7 +14,6 @@ import { startMembers } from "./start.ts";
 // They come late in the app; on a busy machine a test would wait too long for them.
 import "./chosen-centre.ts";
 import "./link-login.ts";
-import "../memory/older-store.ts";
 
 type Answer = ResponseEnvelope & { [field: string]: unknown };
 
@@ -31,8 +30,6 @@ interface Situation {
   here?: Sections["here"];
   /** What it has kept of a link's session. */
   link?: Partial<SharedValues>;
-  /** The same from an earlier version, for a visitor. */
-  older?: Record<string, unknown>;
   /** The centre chosen on an earlier visit. */
   chosen?: string;
   members?: Record<string, unknown>;
@@ -51,7 +48,7 @@ beforeEach(() => {
 
 /** Starts the app and waits until the start has gone on, or can get no further. */
 async function start({ query = {}, start = ok(), status = 200, ...situation }: Situation = {}) {
-  const { token, login, permanent, here, link, older, chosen, members } = situation;
+  const { token, login, permanent, here, link, chosen, members } = situation;
   const { KIV, sent, changePage } = sessionKiv({
     querystring: query,
     isPhoneApp: isMobileApp(),
@@ -78,7 +75,6 @@ async function start({ query = {}, start = ok(), status = 200, ...situation }: S
   if (permanent) localStorage.setItem("KIV.permanent.demo", JSON.stringify(permanent));
   if (here) sessionStorage.setItem("KIV.demo", JSON.stringify({ here }));
   if (link) sessionStorage.setItem("KIV.link.demo", JSON.stringify(link));
-  if (older) sessionStorage.setItem("KIV.demo.guest", JSON.stringify(older));
   if (chosen) localStorage.setItem("selectedInstance", chosen);
 
   let hasStarted = false;
@@ -262,13 +258,16 @@ test.each<[string, Situation, string | undefined]>([
 });
 
 test.each([
-  ["the session has ended", {}, "7"],
-  ["somebody else has been here since", { userid: "8" }, ""],
-])("whoever comes back on a new version after %s", async (_, permanent, awaited) => {
-  const { KIV } = await start({ permanent, older: { visitorid: "7", summaryBookingData: "My allergy" } });
-  expect([KIV.localStorage.awaits, KIV.localStorage.has("summaryBookingData")]).toEqual([awaited, false]);
+  ["the session has ended", { sessionid: "s1", userid: "7" }, "7"],
+  ["somebody else has been here since", { sessionid: "s1", userid: "8" }, ""],
+])("whoever comes back after %s", async (_, permanent, awaited) => {
+  const { KIV } = await start({
+    permanent,
+    here: { owner: "7", values: { searchObjects: [{ activityTitle: "Fertility advice" }] } },
+  });
+  expect([KIV.localStorage.awaits, KIV.localStorage.has("searchObjects")]).toEqual([awaited, false]);
   KIV.setSession("s2", { userid: 7 });
-  expect(KIV.localStorage.has("summaryBookingData")).toBe(awaited === "7");
+  expect(KIV.localStorage.has("searchObjects")).toBe(awaited === "7");
 });
 
 test("a password in the address signs nobody in", async () => {

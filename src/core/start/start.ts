@@ -2,7 +2,6 @@ import { t } from "../../phrases/translator.ts";
 import { injectHtml, isReadInPlace } from "../../screen/inject-html.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
 import { neverSettles } from "../../utilities/pending.ts";
-import { escapePattern } from "../../utilities/text.ts";
 import { ConfigModel } from "../config/config.ts";
 import { constants } from "../constants.ts";
 import { AnalyticsSender, analyticsEvents } from "../device/analytics.ts";
@@ -12,7 +11,7 @@ import type { Kiv, UserFields } from "../kiv.ts";
 import { takeDraftsBack } from "../memory/drafts.ts";
 import { StorageModel } from "../memory/storage.ts";
 import { StorageAdaptor } from "../memory/storage-adaptor.ts";
-import { keysMatching, readItem, readRecord } from "../memory/web-storage.ts";
+import { readItem, readRecord } from "../memory/web-storage.ts";
 import { type Sections, WindowStore } from "../memory/window-store.ts";
 import { watchFrameHeight } from "../navigation/frame-height.ts";
 import { dropFromAddress } from "../navigation/page-address.ts";
@@ -103,8 +102,6 @@ export function startMembers(KIV: Kiv): StartMembers {
       responseCacheKey,
     });
     KIV.localStorage = new WindowStore(await windowRecord.fetch());
-    const older = keysMatching("sessionStorage", new RegExp(`^KIV(-draft)?\\.${escapePattern(KIV.getDbName())}\\.`));
-    if (older.length > 0) (await import("../memory/older-store.ts")).takeOlderStore(KIV, older);
     takeDraftsBack(KIV);
     goesOn = KIV.localStorage.owner !== "" && KIV.localStorage.owner === personOfDevice(KIV);
     if (selectedInstance && readRecord(selectedInstance)?.instance !== KIV.getDbName()) {

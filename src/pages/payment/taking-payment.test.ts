@@ -142,7 +142,7 @@ test("a record that always names another price is opened anew once", async () =>
 
 test("whoever is at the provider's page in another window hears of it before paying here", async () => {
   const app = await opened();
-  app.stored.payments_under_way = { "reservation/12": { by: "provider", ownerid: "7", at: Date.now() } };
+  app.stored.payments_under_way = { "reservation/12": [{ by: "provider", ownerid: "7", at: Date.now() }] };
   app.view.submitClicked();
   await settled();
   expect([app.calls("POST"), app.alerts]).toEqual([[], [expect.objectContaining({ type: "warning" })]]);
@@ -196,7 +196,7 @@ test("a payment that was refused for want of a session is not looked for afterwa
 
 test("a window waits for what another one is sending", async () => {
   const app = await opened();
-  app.stored.payments_under_way = { "reservation/12": { by: "sent", ownerid: "7", at: Date.now() } };
+  app.stored.payments_under_way = { "reservation/12": [{ by: "sent", ownerid: "7", at: Date.now() }] };
   app.view.submitClicked();
   await settled(5000);
   app.replies[GET] = [withStatus(2)];
