@@ -67,6 +67,24 @@ it("keeps nothing of a form that was sent", async () => {
   expect(readDraft(KIV, "relative")).toEqual({});
 });
 
+it.each([
+  ["the message that has waited for them", "My bill", { text: "My bill" }],
+  ["nothing", "", {}],
+])("whoever sends the message that they began before the sign-in finds %s", async (_, waiting, left) => {
+  vi.useFakeTimers({ now: 0 });
+  opened.signIn();
+  const KIV = await start();
+  KIV.localStorage.passOn("7");
+  const keep = (text: string) => keepDraft(KIV, "message", { text }, "7", words("message"));
+  if (waiting) keep(waiting);
+  KIV.localStorage.set("drafts", { message: { at: 60, values: { text: "It hurts" } } });
+  expect(readDraft(KIV, "message")).toEqual({ text: "It hurts" });
+  vi.setSystemTime(120_000);
+  keep("It hurts a lot");
+  forgetSentDraft(KIV, "message", { text: "It hurts a lot" });
+  expect(readDraft(KIV, "message")).toEqual(left);
+});
+
 it("keeps the form that stands on a kiosk for the next start only, and writes it to no store before", async () => {
   const typed = { fname: "Ana" };
   const kiosk = await start("1");

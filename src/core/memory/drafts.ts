@@ -51,7 +51,9 @@ const isOver = (draft: Draft, owner: string) => Boolean(draft.isLeft) || getTime
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
 
-const placeIn = (KIV: Kiv, section: Section, name: string): NamedValues<{ drafts: Drafts }> =>
+type Place = NamedValues<{ drafts: Drafts }>;
+
+const placeIn = (KIV: Kiv, section: Section, name: string): Place =>
   name.startsWith(UNWRITTEN) || KIV.isKioskKiv() ? section.memory : section;
 
 /**
@@ -70,10 +72,15 @@ function wordsOf(KIV: Kiv, owner: string, isWriting = false): Section | undefine
 const ownSections = (KIV: Kiv): Section[] =>
   [wordsOf(KIV, KIV.localStorage.owner), KIV.localStorage].filter((section) => section !== undefined);
 
-const findDraft = (KIV: Kiv, name: string): Draft | undefined =>
+/** The newest first: whoever has words waiting may have begun others before they signed in. */
+const findDrafts = (KIV: Kiv, name: string): { place: Place; draft: Draft }[] =>
   ownSections(KIV)
-    .map((section) => placeIn(KIV, section, name).get("drafts")?.[name])
-    .find((draft) => draft !== undefined);
+    .map((section) => placeIn(KIV, section, name))
+    .flatMap((place) => {
+      const draft = place.get("drafts")?.[name];
+      return draft ? [{ place, draft }] : [];
+    })
+    .sort((one, other) => other.draft.at - one.draft.at);
 
 /** To be called when the app is about to start anew by itself, as for another language. */
 export function handDraftsOver({ localStorage }: Kiv): void {
@@ -100,9 +107,13 @@ export function takeDraftsBack({ localStorage }: Kiv): void {
 /** `owner` is who was signed in when the form was opened: the session may have ended since. */
 export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id, words?: Words): void {
   const { localStorage } = KIV;
-  const section = (words && wordsOf(KIV, String(owner ?? localStorage.owner), true)) ?? localStorage.of(owner);
+  const writer = String(owner ?? localStorage.owner);
+  const section = (words && wordsOf(KIV, writer, true)) ?? localStorage.of(owner);
   if (!section) return;
-  const place = placeIn(KIV, section, name);
+  const [begun, older] = writer === localStorage.owner ? findDrafts(KIV, name) : [];
+  // It takes no place from an older one.
+  const place = begun && older ? begun.place : placeIn(KIV, section, name);
+  if (begun && !older) forgetDraft(KIV, name);
   const draft: Draft = { at: getTimestamp(), page: pageGlobals().page, words, values };
   if (KIV.isKioskKiv()) draft.isLeft = watchPage();
   place.set("drafts", { ...place.get("drafts"), [name]: draft });
@@ -116,23 +127,21 @@ export const draftNames = (KIV: Kiv): string[] =>
   ownSections(KIV).flatMap((section) => Object.keys(section.get("drafts") ?? {}));
 
 export function readDraft(KIV: Kiv, name: string): Values {
-  const draft = findDraft(KIV, name);
+  const draft = findDrafts(KIV, name)[0]?.draft;
   if (!draft || isOver(draft, KIV.localStorage.owner)) return {};
   if (KIV.isKioskKiv()) keepDraft(KIV, name, draft.values);
   return draft.values;
 }
 
 export function forgetDraft(KIV: Kiv, name: string): void {
-  for (const section of ownSections(KIV)) {
-    const place = placeIn(KIV, section, name);
-    const { [name]: draft, ...others } = place.get("drafts") ?? {};
-    if (draft) place.set("drafts", others);
-  }
+  const place = findDrafts(KIV, name)[0]?.place;
+  const { [name]: _, ...others } = place?.get("drafts") ?? {};
+  place?.set("drafts", others);
 }
 
 /** What was sent is stored. Other words that were typed since stay. */
 export function forgetSentDraft(KIV: Kiv, name: string, sent: object = {}): void {
-  if (JSON.stringify(findDraft(KIV, name)?.values ?? {}) === JSON.stringify(sent)) forgetDraft(KIV, name);
+  if (JSON.stringify(findDrafts(KIV, name)[0]?.draft.values ?? {}) === JSON.stringify(sent)) forgetDraft(KIV, name);
 }
 
 const writtenIn = (section: Section): (Words & { until: number })[] =>
