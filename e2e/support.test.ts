@@ -63,6 +63,12 @@ test("a visitor who signs in takes a message along from its own page only", asyn
   // From the thanks the menu leads to another message.
   await other.getByRole("link", { name: "Help" }).click();
   await expect.poll(() => other.getByLabel("Your message").inputValue()).toBe("");
+  // A reason alone is nothing that a sign-out would lose.
+  await other.getByRole("button", { name: /^Reason/ }).click();
+  await other.getByText("A bill", { exact: true }).click();
+  await hook(other, "logged-user-menu").click();
+  await hook(other, "logout-button").click();
+  await hook(other, "goto-login").waitFor();
 });
 
 test("a message waits for its writer who signs out in another window, also while somebody else is there", async () => {

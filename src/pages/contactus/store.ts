@@ -149,7 +149,7 @@ function keepTyped(KIV: Kiv, store: ContactStore): void {
     const values = typed();
     const now = JSON.stringify(values);
     if (store.getState().support.showThumbsUp || (now !== last && now === untouched)) forgetDraft(KIV, DRAFT);
-    else if (now !== last) keepDraft(KIV, DRAFT, values, owner, words);
+    else if (now !== last) keepDraft(KIV, DRAFT, values, owner, values.textArea ? words : undefined);
     last = now;
   });
 }
