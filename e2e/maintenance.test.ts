@@ -21,6 +21,7 @@ test("maintenance takes the place of the whole app, at its start and in the midd
   app.platform.control({ maintenance: true });
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   await notice.waitFor();
+  expect(await page.title()).toMatch(/^Maintenance/);
   expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
   await page.reload();
   await notice.waitFor();

@@ -216,6 +216,7 @@ test("an address that is no longer of use says so or leads on, and leaves the me
 test("the message that the clinic runs late leads to the appointment", async () => {
   const page = await app.open("#delay/12", phone);
   await page.getByRole("heading", { name: "The clinic is running late" }).waitFor();
+  expect(await page.title()).toMatch(/^Waiting times/);
   await page.getByRole("main").getByRole("button", { name: "Appointments" }).click();
   await app.signIn(page);
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();

@@ -400,7 +400,7 @@ export const pages: PageTable = {
     },
     undisturbed: ["availabilities*"],
   },
-  delay: { load: () => import("./delay/index.ts"), backTitle: "App Title Delay" },
+  delay: { load: () => import("./delay/index.ts"), title: "App Title Delay", backTitle: "App Title Delay" },
   find_instances: {
     load: () => import("./find_instances/index.ts"),
     links: [
@@ -445,6 +445,7 @@ export const pages: PageTable = {
   },
   maintenance: {
     load: () => import("./maintenance/index.ts"),
+    title: "App Maintenance",
     backTitle: "App Maintenance",
     beforeSignIn: ["maintenance"],
   },
