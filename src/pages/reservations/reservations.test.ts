@@ -8,6 +8,7 @@ import { paymentKey, rememberUnderWay } from "../../services/payments-under-way.
 import { parseQueryString } from "../../utilities/query.ts";
 import { followAddress, noteAnswer } from "../../visit/visit.ts";
 import { searchAgain, searchRoute } from "./actions/book-again.ts";
+import { calendar } from "./actions/calendar.ts";
 import { pay } from "./actions/pay.ts";
 import { documentRights } from "./detail/documents-block.tsx";
 import { areaAddress } from "./detail/texts.ts";
@@ -298,6 +299,20 @@ it("names the place only to those who go there", () => {
   expect(areaAddress(clinic(), { ...place, isHiddenArea: 0 })).toBe("Via Roma 1, Verona, Elsewhere");
   expect(areaAddress(clinic(), { ...place, isHiddenArea: 2 })).toBe("");
   expect(areaAddress(clinic({ alwaysShowAreaDetails: 1 }), { ...place, isHiddenArea: 2 })).toContain("Verona");
+});
+
+it.each([
+  [0, "Via Roma 1, Verona"],
+  [2, ""],
+])("the phone's calendar names the place of a visit whose place is hidden by %s: '%s'", async (isHiddenArea, place) => {
+  window.KIV_globals = { fromMobileApp: true };
+  const createInteractively = vi.fn().mockResolvedValue(undefined);
+  const phone = { bridge: { calendar: { createInteractively } }, getLoggedUserData: () => ({}) };
+  const KIV = clinic({ alwaysShowAreaDetails: 1 }, phone);
+  const reservation = { start_date: "09/02/2026", startTime: "09:00", address: "Via Roma 1", city: "Verona" };
+  await calendar.run?.({ KIV, reservation: { ...reservation, isHiddenArea } } as never);
+  window.KIV_globals = undefined;
+  expect(createInteractively.mock.lastCall?.[0].location).toBe(place);
 });
 
 it("describes the service in the words that are meant for the reader", () => {

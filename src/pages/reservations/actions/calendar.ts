@@ -1,6 +1,10 @@
 import { t } from "../../../phrases/translator.ts";
 import { addToCalendar } from "../../../records/appointment-files.ts";
-import { isReservationCancelled, isReservationStartPast } from "../../../records/reservation-status.ts";
+import {
+  isOnSiteReservation,
+  isReservationCancelled,
+  isReservationStartPast,
+} from "../../../records/reservation-status.ts";
 import { areaAddress } from "../detail/texts.ts";
 import type { AppointmentAction } from "./action.ts";
 
@@ -13,5 +17,7 @@ export const calendar: AppointmentAction = {
   // What is saved at a kiosk stays there.
   isShown: (KIV, reservation) =>
     !KIV.isKioskKiv() && !isReservationStartPast(KIV, reservation) && !isReservationCancelled(reservation),
-  run: ({ KIV, reservation }) => addToCalendar(KIV, reservation, areaAddress(KIV, reservation)),
+  // Nobody goes to a visit by video, also where the clinic shows the address.
+  run: ({ KIV, reservation }) =>
+    addToCalendar(KIV, reservation, isOnSiteReservation(reservation) ? areaAddress(KIV, reservation) : ""),
 };
