@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
-import { goOnWithRequest } from "./deferred/waiting-request.ts";
+import { sendWaitingRequest } from "../../visit/deferred/waiting-request.ts";
 import { showSearch } from "./page/view.tsx";
 
 declare module "../../core/kiv.ts" {
@@ -39,7 +39,7 @@ export function register(KIV: Kiv): void {
     addRoutes({
       search: index,
       "search/": index,
-      "search/deferred": () => KIV.executeAction(app.name, goOnWithRequest, [KIV], searchRouteGuard),
+      "search/deferred": () => KIV.executeAction(app.name, sendWaitingRequest, [KIV], searchRouteGuard),
       "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
       "search/:entity/query(/:encoded_querystring)": (_entity, query) => olderSearch(query),
       "search/:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => olderSearch(query),

@@ -5,6 +5,7 @@ import { showLateScreen } from "../../shell/late-screen.ts";
 import { menuGuard } from "../../shell/menu-guard.ts";
 import { parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/query.ts";
+import { sendWaitingRequest } from "../../visit/deferred/waiting-request.ts";
 import { forgetLink } from "../../visit/visit.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./cascade.ts";
 import { isLinkOutdated, search } from "./controller.ts";
@@ -12,7 +13,6 @@ import { registerWidgetCommands } from "./engine/commands.ts";
 import { SearchRun } from "./engine/run.ts";
 import { dropSearchList, type Restart, registerMultipleBooking } from "./multiple-booking.ts";
 import { canBeginWith, type SearchApp, type SearchEntity } from "./page-state.ts";
-import { goOnWithRequest } from "./thanks.ts";
 import { registerWidgets } from "./widgets/index.ts";
 
 declare module "../../core/kiv.ts" {
@@ -116,11 +116,11 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       "search(/)": () => open(),
-      "search/deferred": () => goOnWithRequest(KIV, known(null)),
+      "search/deferred": () => sendWaitingRequest(KIV),
       "search/:entity(/)": (entity) => open(entity),
       "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, readQuery(query)),
       "search/:entity/thanks(/:autoRequest)": (entity, autoRequest) =>
-        autoRequest ? goOnWithRequest(KIV, known(entity)) : showSummary(),
+        autoRequest ? sendWaitingRequest(KIV, `${known(entity)}/thanks`) : showSummary(),
       "search/:entity/thanks/user/:id": (_entity, id) => showSummary(id),
       "search/:entity/preselectionQuery(/:encoded_querystring)": openPreselected,
       ...entityRoutes("activity"),

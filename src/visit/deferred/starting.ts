@@ -19,6 +19,8 @@ export interface DeferredStart {
   redirectToSearch?: boolean;
   /** The request answers the search that it comes from: the next one begins anew. */
   endsSearch?: boolean;
+  /** Where the older search shows the request on a page of its own. */
+  summaryRoute?: string | undefined;
 }
 
 export const hasOwnForm = ({ kivBookability }: DeferredObject): boolean =>
@@ -30,15 +32,18 @@ function signInFirst(KIV: Kiv, page: string, route: string): void {
 }
 
 /** The page of the request, which leads back to the search that the patient comes from. */
-export const requestRoute = (route = "") =>
-  route.replace(/^(availabilities|search)\b/, "deferred").replace(/\/(forceQuery|summary)\/[^/]*/g, "");
+export function requestPage(route = "", summaryRoute?: string): [page: string, route: string] {
+  if (summaryRoute) return ["search", summaryRoute];
+  const asked = route.replace(/^(availabilities|search)\b(\/(activity|area|resource)\b)?/, "deferred");
+  return ["availabilities", asked.replace(/\/(forceQuery|summary)\/[^/]*/g, "")];
+}
 
 /**
  * Asks the clinic to arrange an appointment itself: over a summary, on its own form, or at once. Whoever is not signed
  * in does so first. True when the clinic has the request.
  */
 export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Promise<boolean> {
-  const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false } = start;
+  const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false, summaryRoute } = start;
   leaveLatestRequest(KIV);
   const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
   const from = KIV.getCurrentRoute();
@@ -49,16 +54,16 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
     changeVisit(KIV, { request: deferredObject });
     // What staff have written down for nobody yet must not reach the next caller.
     if (empty(readVisit(KIV, "requestForm")?.requestedFor)) changeVisit(KIV, { requestForm: undefined });
-    const route = requestRoute(from);
-    if (KIV.isLoggedIn()) KIV.changePage("availabilities", route);
-    else signInFirst(KIV, "availabilities", route);
+    const [page, route] = requestPage(from, summaryRoute);
+    if (KIV.isLoggedIn()) KIV.changePage(page, route);
+    else signInFirst(KIV, page, route);
     return false;
   }
   if (!KIV.isLoggedIn() || (redirectToSearch && !hasOwnForm(deferredObject))) {
     changeVisit(KIV, { request: deferredObject, requestRoute: autoRequestRoute });
     noteAsked(KIV);
     if (KIV.isLoggedIn()) KIV.changePage("search", "deferred");
-    else signInFirst(KIV, "search", "deferred");
+    else signInFirst(KIV, "search", summaryRoute ? `${summaryRoute}/auto` : "deferred");
     return false;
   }
   if (hasOwnForm(deferredObject)) return submitDeferredRequest(KIV, deferredObject);

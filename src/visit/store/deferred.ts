@@ -49,7 +49,8 @@ export const sendDeferredRequest =
     const way = { kivBookability, kivBookabilityOptions, from_fallback };
     const deferredObject = buildFallbackDeferredObject(KIV, { ...way, querystring: state.querystring });
     // Once is enough: the clinic would call for each request.
-    if (await startDeferredRequest(KIV, { deferredObject, showSummary: show_summary_page })) {
+    const autoRequestRoute = KIV.getCurrentRoute()?.replace(/^availabilities\b/, "search");
+    if (await startDeferredRequest(KIV, { deferredObject, showSummary: show_summary_page, autoRequestRoute })) {
       dispatch(setDeferredBanner(false));
     }
   };

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import { requestFor } from "../../../visit/deferred/request.ts";
 import { answersToSearchFields } from "../criteria/search-fields.ts";
@@ -7,7 +7,6 @@ import type { Criterion, CriterionName, Item } from "../criteria/types.ts";
 import { answered, build, itemOf, serviceOf } from "../testing.ts";
 import { deferredContext } from "./request.ts";
 import { withoutAsked } from "./rest.ts";
-import { goOnWithRequest } from "./waiting-request.ts";
 
 const centro = { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1", region: "Veneto" };
 const veneto = { id: "veneto", title: "Veneto" };
@@ -78,41 +77,4 @@ test.each([
   ["all where it has none", [], three],
 ])("an earlier address with several services searches %s", (_, asked, expected) => {
   expect(withoutAsked({ ...three, userid: "5" }, asked)).toEqual({ ...expected, userid: "5" });
-});
-
-test("a request that somebody else may have left at a kiosk is shown, and not sent", async () => {
-  const [changePage, ajaxRest] = [vi.fn(), vi.fn()];
-  const localStorage = windowStore();
-  localStorage.set({
-    deferredObject: { activityid: "101" },
-    deferredAutoRequestRoute: "search/query/abc",
-    requestAskedAt: Date.now() / 1000,
-  });
-  await goOnWithRequest(fakeKiv({ changePage, ajaxRest, localStorage, isKioskKiv: () => "7" }));
-  expect(changePage.mock.calls).toEqual([["availabilities", "deferred/query/abc", { replace: true }]]);
-  expect([ajaxRest.mock.calls.length, localStorage.has("deferredObject")]).toEqual([0, true]);
-});
-
-test("a request that the platform refuses after the sign-in leads back to the search, which says why", async () => {
-  const changePage = vi.fn();
-  const localStorage = windowStore();
-  localStorage.set({
-    deferredObject: { activityid: "101" },
-    deferredAutoRequestRoute: "search/query/abc",
-    requestAskedAt: Date.now() / 1000,
-  });
-  const members = {
-    changePage,
-    localStorage,
-    log: () => {},
-    isKioskKiv: () => false,
-    isLoggedIn: () => true,
-    isAdminLoggedIn: () => false,
-    getLoggedUserId: () => "5",
-    getLoggedUserData: () => undefined,
-    ajaxRest: async () => ({ result: "EXCEPTION", exception: "VELQUIN_ANY", msg: "Our nurse is away." }),
-  };
-  await goOnWithRequest(fakeKiv(members));
-  const alert = { type: "danger", msg: "Our nurse is away." };
-  expect(changePage.mock.calls).toEqual([["search", "search/query/abc", { alert, replace: true }]]);
 });
