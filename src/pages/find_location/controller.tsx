@@ -2,13 +2,14 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
+import { locateDevice } from "../../services/device-position.ts";
 import { heard } from "../../shell/form-request.ts";
 import { tellMissingPage, waitForList, waitForPage } from "../../shell/waiting.ts";
 import type { Position } from "../../utilities/distance.ts";
+import { round } from "../../utilities/numbers.ts";
 import { AreaDetails } from "./area-details.tsx";
 import type { FindLocationApp } from "./index.ts";
 import { areaQuery, type ListKind, type Place } from "./places.ts";
-import { locateUser } from "./position.ts";
 import { PlacesScreen } from "./screen.tsx";
 import "./find-location.css";
 
@@ -28,6 +29,12 @@ const tellNoPosition = (KIV: Kiv) => {
   });
   if (dialog) KIV.execute("KIV:dialog:show", dialog);
 };
+
+/** To about a hundred metres. */
+async function locateUser(KIV: Kiv): Promise<Position | undefined> {
+  const found = await locateDevice(KIV, { timeout: 10_000 });
+  return found && { latitude: round(found.latitude, 3), longitude: round(found.longitude, 3) };
+}
 
 /** Answers later whether nothing else has been asked for since, and the person is still here. */
 function asking(app: FindLocationApp): () => boolean {
@@ -73,7 +80,7 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, wanted: Wanted): Pr
   const searchUser = async () => {
     KIV.TM.blockLoading();
     const isStillWanted = asking(app);
-    const found = await locateUser();
+    const found = await locateUser(KIV);
     if (!isStillWanted()) return;
     if (found) {
       app.position = found;
@@ -110,7 +117,7 @@ export async function showAreas(KIV: Kiv, app: FindLocationApp, type: ListKind):
   waitForPage(KIV);
   // A device may take its time, or wait for a permission that never comes: Back should not wait for it again.
   if (app.position === undefined) {
-    const found = await locateUser();
+    const found = await locateUser(KIV);
     if (!isCurrent()) return;
     app.position = found ?? null;
   }
