@@ -11,17 +11,10 @@ import type { Search } from "./search.ts";
 export const titleOf = (selection: Selection): string =>
   isPair(selection) ? pairTitle(selection.item, selection.subItem) : selection.title;
 
-/** Shows and hides what the answer makes sensible or pointless, for the pages after this one as well. */
+/** Shows and hides what the answer makes sensible or pointless. */
 export function applyBookabilityVisibility(search: Search, name: CriterionName, selection: Selection): void {
   const { lastArea } = search.settings;
-  for (const change of visibilityChanges({ ...search.getState(), lastArea }, name, selection)) {
-    search.dispatch(change);
-    const isShown = change.type === "SHOW_CRITERION";
-    if (!isShown && change.type !== "HIDE_CRITERION") continue;
-    if (change.name === "resources" || change.name === "areas") {
-      search.KIV.forceSearchEntitiesVisibility(change.name, isShown ? 1 : 0);
-    }
-  }
+  for (const change of visibilityChanges({ ...search.getState(), lastArea }, name, selection)) search.dispatch(change);
 }
 
 export function clear(search: Search, criterion: Criterion): void {

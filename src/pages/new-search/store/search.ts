@@ -88,7 +88,6 @@ function isTypingPrescription(KIV: Kiv, searchObject: SearchObject, criteria: Cr
 export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
   forgetLastSearch(KIV);
   changeVisit(KIV, { several: undefined });
-  for (const name of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(name);
   const read = readSearchSettings(KIV);
   const searched = withoutAsked(readQuery(querystring), takeAsked(KIV));
   const [query, forced] = [takeProposal(KIV, followAsWish(KIV, searched)), readQuery(forceQuerystring)];

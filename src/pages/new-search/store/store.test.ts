@@ -100,8 +100,6 @@ function clinic({ settings = {}, answer, person }: Clinic = {}) {
     getLoggedUserId: () => "1001",
     isAdminLoggedIn: () => false,
     getLoggedUserDataField: (name: string) => person?.[name],
-    restoreSearchEntitiesVisibility: () => {},
-    forceSearchEntitiesVisibility: () => {},
     log: () => {},
     navigate: (address: string) => {
       route = address;
