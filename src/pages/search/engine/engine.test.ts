@@ -111,6 +111,21 @@ test.each<[string, Record<string, string>, string]>([
   expect(chosen(KIV).areaid).toBe(criteria.areaid ?? "");
 });
 
+test("what was chosen stands there while its list comes anew", async () => {
+  const offered: Offer[] = ["north", "south"].flatMap((place) =>
+    ["r1", "r2"].map((doctor): Offer => ["i1", "a1", place, doctor]),
+  );
+  const { KIV, answerAll, requests } = open({ areas: optional, resources: optional }, { offered });
+  await answerAll();
+  await choose(KIV, "Resource", "r2");
+  await answerAll();
+  await choose(KIV, "Area", "south");
+  expect(requests.map(({ field }) => field)).toContain("resourceid");
+  const shown = document.querySelector("#resource_widget-region .qv-criterion--retired .js-list")?.textContent;
+  expect(shown).toContain("r2");
+  await answerAll();
+});
+
 test("the doctor of a link narrows the services until he is cleared", async () => {
   const { KIV, answerAll } = open(everyCriterion, { criteria: { resourceid: "r2" } });
   await answerAll();

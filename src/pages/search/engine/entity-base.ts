@@ -35,8 +35,6 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
   view!: ViewBase;
   /** A list of one is no question to the patient. */
   oneItemAutomaticSelectionEnabled = true;
-  private isUsed = false;
-  private isRefilling = false;
   private hadFocus = false;
 
   protected abstract newCollection(): Entries;
@@ -64,7 +62,7 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
     super.resetWidget();
     this.collection.selected?.deselect();
     this.collection.reset();
-    if (!this.isRefilling) this.region.reset();
+    this.region.reset();
   }
 
   override findsNothing(): boolean {
@@ -98,19 +96,12 @@ export abstract class EntityBase<Entries extends List = List> extends Base {
 
   /**
    * Every fill gets a list and a view of its own, so that a late answer fills a list that nobody looks at. The old view
-   * stays in sight until the new one is there; it only cannot be used.
+   * stays in sight until the new one is there, with what was chosen; it only cannot be used.
    */
   protected startAfresh(): void {
-    if (!this.isUsed) {
-      this.isUsed = true;
-      return;
-    }
     const shown = this.region.currentView?.el;
     this.hadFocus ||= shown?.contains(document.activeElement) ?? false;
     if (shown) retire(shown);
-    this.isRefilling = true;
-    this.resetWidget();
-    this.isRefilling = false;
     this.initWidget();
   }
 
