@@ -1,5 +1,5 @@
 import { expect, it, test } from "vitest";
-import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems, markMatches } from "./filters.ts";
+import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "./filters.ts";
 import type { Item } from "./types.ts";
 
 const named = (title: string, more: Partial<Item> = {}): Item => ({ id: title, title, ...more });
@@ -78,17 +78,4 @@ test.each([
   ["alone", "Alone"],
 ])("finds in groups with plans what %j means", (text, found) => {
   expect(titles(filterThreeLevelItems(insurances, text))).toBe(found);
-});
-
-test.each([
-  ["10", "1", "[1]0"],
-  ["card card", "card", "[card] [card]"],
-  ["cardcard", "card", "[card][card]"],
-  ["Pediatría", "pediatria", "[Pediatría]"],
-  ["Pediatría due", "pediatria", "[Pediatría] due"],
-  ["a+b", "+", "a[+]b"],
-  ["text", " ", "text"],
-])("marks in %j what was typed", (text, highlight, marked) => {
-  const stretches = markMatches(text, highlight);
-  expect(stretches.map((one) => (one.isMatch ? `[${one.text}]` : one.text)).join("")).toBe(marked);
 });

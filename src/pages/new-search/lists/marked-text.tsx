@@ -1,4 +1,4 @@
-import { markMatches } from "../criteria/filters.ts";
+import { markMatches } from "../../../utilities/mark-matches.ts";
 
 /** A text with what the person has typed marked in it. */
 export const MarkedText = ({ text = "", highlight = "" }: { text?: string; highlight?: string }) => (

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { Activities } from "../../../records/catalogue.ts";
-import { byTypology, findActivities, markTyped, readTyped } from "./typed-search.ts";
+import { byTypology, findActivities, readTyped } from "./typed-search.ts";
 
 const entry = (activityid: number, typologyTitle: string, activityTitle: string, otherName = 0) => ({
   activityid,
@@ -16,6 +16,7 @@ const list = new Activities([
   entry(9, "Heart", "Cardiac check", 1),
   entry(4, "Heart", "Stress test"),
   entry(4, "Heart", "Treadmill", 1),
+  entry(80, "Pediatría", "Hearing"),
   entry(70, "Skin", "Another name without the service", 1),
 ]);
 
@@ -27,6 +28,9 @@ test.each([
   ["heart", [[4], [9]]],
   ["HEART:", [[4], [9]]],
   ["heart: ecg visit", [[9]]],
+  ["ecg visit", [[9]]],
+  ["pediatria", [[80]]],
+  ["pèdiatria: hearing", [[80]]],
   ["heart: tread", [[4, "Treadmill"]]],
   ["(full", [[30]]],
   ["another name", []],
@@ -35,12 +39,7 @@ test.each([
   expect(found(text)).toEqual(expected);
 });
 
-test("services come in groups, and the typed text is marked in their other names", () => {
+test("services come in groups", () => {
   const groups = byTypology(findActivities(list, readTyped("check")));
   expect([...groups.keys()]).toEqual(["Heart", "Skin"]);
-  expect(markTyped("A (B) c", readTyped("(b)"))).toEqual([
-    { text: "A " },
-    { text: "(B)", isMatch: true },
-    { text: " c" },
-  ]);
 });

@@ -1,6 +1,6 @@
 import type { Activity } from "../../../records/catalogue.ts";
+import { comparable, wordFilter } from "../../../utilities/comparable.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { Entry } from "../dropdown/dropdown.ts";
 
 /** "cardio: stress test" looks for the service among those of cardiology. */
 export interface TypedText {
@@ -19,20 +19,17 @@ export function readTyped(text: string): TypedText {
   return { typology, activity };
 }
 
-const lower = (value: unknown) => String(value ?? "").toLowerCase();
-
 export const isOtherName = (activity: Activity): boolean => !empty(activity.get("isActivityWebTitle"));
 
 /** Decides on one entry; prepared once for a list of thousands. */
 function matcher({ typology, activity }: TypedText): (entry: Activity) => boolean {
-  const start = lower(typology);
-  const words = lower(activity).split(/\s+/).filter(Boolean);
+  const [fits, fitsInGroup] = [wordFilter(typology), wordFilter(activity)];
   return (entry) => {
-    const title = lower(entry.get("activityTitle"));
-    if (!words.every((word) => title.includes(word))) return false;
-    if (title.includes(start)) return true;
+    const title = comparable(String(entry.get("activityTitle") ?? ""));
+    if (!fitsInGroup(title)) return false;
+    if (fits(title)) return true;
     // Under its group alone, a service is listed once and not under each of its names.
-    return lower(entry.get("typologyTitle")).includes(start) && (words.length > 0 || !isOtherName(entry));
+    return fits(comparable(String(entry.get("typologyTitle") ?? ""))) && (activity !== "" || !isOtherName(entry));
   };
 }
 
@@ -67,19 +64,4 @@ export function byTypology(found: Found[]): Map<string, Found[]> {
     else groups.set(title, [one]);
   }
   return groups;
-}
-
-type Parts = NonNullable<Entry["subtitle"]>;
-
-/** Splits a name so that the first place with the typed text can be marked. */
-export function markTyped(name: string, { typology, activity }: TypedText): Parts {
-  const typed = activity || typology;
-  const start = lower(name).indexOf(lower(typed));
-  if (!typed || start < 0) return [{ text: name }];
-  const end = start + typed.length;
-  return [
-    { text: name.slice(0, start) },
-    { text: name.slice(start, end), isMatch: true },
-    { text: name.slice(end) },
-  ].filter(({ text }) => text);
 }

@@ -3,13 +3,14 @@ import { sentryAddBreadcrumb } from "../../../core/start/crash-reporter.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Activities, Activity, Typologies, Typology } from "../../../records/catalogue.ts";
 import { groupedTitle } from "../../../utilities/comparable.ts";
+import { markMatches } from "../../../utilities/mark-matches.ts";
 import { activityNotice } from "../deferred/activity-notice.ts";
 import { contactMe } from "../deferred/contact-me.ts";
 import { showNoticesDialog } from "../deferred/notices-dialog.ts";
 import type { Entry } from "../dropdown/dropdown.ts";
 import type { Item } from "../engine/base.ts";
 import { type ListViewOptions, ViewBase } from "../engine/view-base.ts";
-import { byTypology, findActivities, isOtherName, markTyped, readTyped } from "./typed-search.ts";
+import { byTypology, findActivities, isOtherName, readTyped } from "./typed-search.ts";
 
 /** Fewer letters fit half the clinic. */
 const SEARCHED_FROM = 3;
@@ -137,7 +138,7 @@ export class ActivityView extends ViewBase<Activities> {
         text: String(activity.get("activityTitle")),
         subtitle: otherNames.flatMap((name, position) => [
           ...(position > 0 ? [{ text: ", " }] : []),
-          ...markTyped(name, text),
+          ...markMatches(name, text.activity || text.typology),
         ]),
       })),
     ]);
