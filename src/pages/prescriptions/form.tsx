@@ -141,7 +141,7 @@ export function RequestForm({ person, onFound }: RequestFormProps) {
         <Field label={t("Prescription Priority")}>
           {(id) => (
             <select id={id} className="qv-input" value={typed.priority} onChange={change("priority")}>
-              <option value="">{t("No Prescription Priority")}</option>
+              <option value="">{t("No Prescription Priority: answer")}</option>
               {priorityChoices(KIV.config.getInstanceConfig("kivPriorityOptions")).map(({ key, label }) => (
                 <option key={`${key}-${label}`} value={key}>
                   {label}
