@@ -125,7 +125,8 @@ test("a device that never tells its position is waited for only once", async () 
   const page = await run.open("#find_doctor", phone);
   await entry(page, "By place").waitFor();
   await page.evaluate(() => {
-    Object.defineProperty(navigator, "geolocation", { value: { getCurrentPosition: () => undefined } });
+    const getCurrentPosition = (take: PositionCallback) => void Object.assign(window, { take });
+    Object.defineProperty(navigator, "geolocation", { value: { getCurrentPosition } });
     window.location.hash = "find_location/list";
   });
   await page.getByText("Loading").first().waitFor();
@@ -134,6 +135,16 @@ test("a device that never tells its position is waited for only once", async () 
   await book(page).waitFor();
   await page.goBack();
   await entry(page, "Tre Tigli Borgo").waitFor({ timeout: 8000 });
+
+  // Whoever allows it late finds the next list in order.
+  await page.evaluate(() => {
+    const coords = { latitude: 45.4408, longitude: 10.9945 };
+    (window as unknown as { take(position: object): void }).take({ coords });
+  });
+  await entry(page, "Tre Tigli Borgo").click();
+  await book(page).waitFor();
+  await page.goBack();
+  await page.getByText("Nearest first").waitFor();
 });
 
 test("without a position and without a map every place is there, by name", async () => {

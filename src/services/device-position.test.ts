@@ -10,6 +10,18 @@ afterEach(() => {
 const here = { latitude: 45.4408, longitude: 10.9945 };
 type Asked = Parameters<Geolocation["getCurrentPosition"]>;
 
+test("a position that is allowed late is still told", async () => {
+  vi.useFakeTimers();
+  const getCurrentPosition = vi.fn<(...asked: Asked) => void>();
+  vi.stubGlobal("navigator", { geolocation: { getCurrentPosition } });
+  const onFound = vi.fn();
+  const position = locateDevice(fakeKiv({ config: { isMobileApp: () => false } }), { timeout: 10_000 }, onFound);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await expect(position).resolves.toBeUndefined();
+  getCurrentPosition.mock.calls[0]?.[0]({ coords: here } as GeolocationPosition);
+  expect(onFound).toHaveBeenCalledExactlyOnceWith(here);
+});
+
 test.each([
   ["tells it", (...[take]: Asked) => take({ coords: here } as GeolocationPosition), here],
   ["may not tell it", (...[, refuse]: Asked) => refuse?.({} as GeolocationPositionError), undefined],

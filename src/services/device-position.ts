@@ -1,10 +1,11 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { Position } from "../utilities/distance.ts";
 
-/** Where the device is; nothing when it does not tell in time. */
+/** Where the device is; nothing when it does not tell in time. `onFound` hears of it then, too, once it is allowed. */
 export async function locateDevice(
   KIV: Kiv,
   options: PositionOptions & { timeout: number },
+  onFound?: (position: Position) => void,
 ): Promise<Position | undefined> {
   if (KIV.config.isMobileApp()) await KIV.bridge.whenReady();
   return new Promise((resolve) => {
@@ -12,6 +13,7 @@ export async function locateDevice(
     const timer = setTimeout(() => resolve(undefined), options.timeout);
     const settle = (position?: Position) => {
       clearTimeout(timer);
+      if (position) onFound?.(position);
       resolve(position);
     };
     if (!navigator.geolocation) {

@@ -30,10 +30,12 @@ const tellNoPosition = (KIV: Kiv) => {
   if (dialog) KIV.execute("KIV:dialog:show", dialog);
 };
 
-/** To about a hundred metres. */
-async function locateUser(KIV: Kiv): Promise<Position | undefined> {
-  const found = await locateDevice(KIV, { timeout: 10_000 });
-  return found && { latitude: round(found.latitude, 3), longitude: round(found.longitude, 3) };
+/** To about a hundred metres. What the person allows late counts for the next list. */
+async function locateUser(KIV: Kiv, app: FindLocationApp): Promise<Position | null | undefined> {
+  const note = ({ latitude, longitude }: Position) => {
+    app.position = { latitude: round(latitude, 3), longitude: round(longitude, 3) };
+  };
+  return (await locateDevice(KIV, { timeout: 10_000 }, note)) && app.position;
 }
 
 /** Answers later whether nothing else has been asked for since, and the person is still here. */
@@ -80,10 +82,9 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, wanted: Wanted): Pr
   const searchUser = async () => {
     KIV.TM.blockLoading();
     const isStillWanted = asking(app);
-    const found = await locateUser(KIV);
+    const found = await locateUser(KIV, app);
     if (!isStillWanted()) return;
     if (found) {
-      app.position = found;
       await showAreasNear(KIV, app, { position: found, type, usesCache: false, isAroundUser: true });
     } else {
       KIV.TM.unblockLoading();
@@ -117,9 +118,9 @@ export async function showAreas(KIV: Kiv, app: FindLocationApp, type: ListKind):
   waitForPage(KIV);
   // A device may take its time, or wait for a permission that never comes: Back should not wait for it again.
   if (app.position === undefined) {
-    const found = await locateUser(KIV);
+    await locateUser(KIV, app);
     if (!isCurrent()) return;
-    app.position = found ?? null;
+    app.position ??= null;
   }
   const position = app.position ?? undefined;
   await showAreasNear(KIV, app, { position, type, usesCache: Boolean(position), isAroundUser: Boolean(position) });
