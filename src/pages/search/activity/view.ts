@@ -78,6 +78,7 @@ export class ActivityView extends ViewBase<Activities> {
     dropdown?.el.addEventListener("hotdog-change", (event) => {
       const { action } = (event as CustomEvent<{ action: "opened" | "closed" }>).detail;
       if (action === "closed") this.endSearch();
+      else this.beginSearch();
     });
     this.showCaption();
   }
@@ -204,6 +205,13 @@ export class ActivityView extends ViewBase<Activities> {
     dropdown.setEntries(entries);
     this.showCaption();
     if (entries.length === 0) this.report({ input_search: this.typed, response: false });
+  }
+
+  /** What is typed next is looked for in the chosen group, where the clinic names it. */
+  private beginSearch(): void {
+    const { dropdown, options } = this;
+    const group = options.typologies.selected?.get("typologyTitle");
+    if (dropdown && this.namesTypologies && this.mayLeaveTypology()) dropdown.searchBox.value = `${group}: `;
   }
 
   private endSearch(): void {

@@ -100,6 +100,19 @@ test.each([
   expect(shown("typology_activity")).toMatch(text);
 });
 
+test("the search box keeps the chosen group where the clinic names it", async () => {
+  const lists = { activities: [activity(1, 10), activity(2, 20), activity(3, 20)] };
+  await open(lists, { activityid: "2" }, { settings: { displayTypologyInSearchWidget: 1 } });
+  const region = document.querySelector("#typology_activity_widget-region");
+  const listed = () => [...(region?.querySelectorAll("[role=option]") ?? [])].map((option) => option.textContent);
+  region?.querySelector<HTMLElement>("#typologies_list")?.click();
+  const box = region?.querySelector("input") as HTMLInputElement;
+  expect([box.value, listed().length]).toEqual(["Group 20: ", 3]);
+  box.value += "3";
+  box.dispatchEvent(new Event("input"));
+  expect(listed()).toEqual(["Service 3"]);
+});
+
 test("what is booked already is not offered again under another name", async () => {
   const lists = { activities: [activity(1, 10), otherName(1, 10), activity(2, 20), activity(3, 20)] };
   const { KIV } = await open(lists, {}, { booked: [1] });
