@@ -465,6 +465,14 @@ describe("changing the page", () => {
     await vi.waitFor(() => expect(shown).toContain("home"));
   });
 
+  test("a page that is done leaves no entry, also when the next one does not come", async () => {
+    const KIV = await started();
+    const entries = window.history.length;
+    KIV.changePage("prices", null, { replace: true });
+    await vi.waitFor(() => expect(problem()).toBe("Page Unknown Title"));
+    expect(window.history.length).toBe(entries);
+  });
+
   test("a page without code says so, and the way back is open", async () => {
     const KIV = await started();
     KIV.changePage("prices", "list");

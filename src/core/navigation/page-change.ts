@@ -134,13 +134,14 @@ function pageOpener(KIV: Kiv) {
     const isDone = KIV.isLoggedIn() && STEPS.test(String(before));
     // Going back to a payment that is done would only lead here again.
     const isPassed = replace || isPassedBy || isUnseen || isDone || before === FINISHED_PAYMENT;
+    const isReplaced = isPassed || Boolean(onOpening);
     if (onOpening) {
       if (!isPassed) window.history.pushState(window.history.state, "");
       onOpening();
     }
     if (!loading || !isLoaded) {
       // The address names the page all the same, so that going back leads to where the person was.
-      KIV.navigate(route, { replace: !before || isPassedBy || Boolean(onOpening) });
+      KIV.navigate(route, { replace: isReplaced });
       if (loading) showFailedPage(KIV, page, route);
       else showUnknownPage(KIV, page);
       if (news && news.type !== "danger") {
@@ -152,7 +153,7 @@ function pageOpener(KIV: Kiv) {
       KIV.forceNavigate(route);
     } else {
       if (force) history.forget();
-      KIV.navigate(route, { trigger: true, replace: isPassed || Boolean(onOpening) });
+      KIV.navigate(route, { trigger: true, replace: isReplaced });
     }
   };
 

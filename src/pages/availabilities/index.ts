@@ -128,40 +128,33 @@ export function register(KIV: Kiv): void {
   };
 
   /** The pages on which a patient fills something in have their own code. */
-  const runBookingPage = (show: (pages: typeof import("../booking/index.ts")) => unknown) =>
-    run(async () => {
-      const route = KIV.getCurrentRoute();
-      try {
-        const pages = await KIV.retryLoad(() => import("../booking/index.ts"));
-        if (KIV.getCurrentRoute() === route) await show(pages);
-      } catch (failure) {
-        KIV.log(failure);
-        if (KIV.getCurrentRoute() === route) showFailedPage(KIV, app.page, route ?? "");
-      }
-    });
+  const bookingPages = () => import("../booking/index.ts");
+
+  type ShowChosen = typeof import("../booking/index.ts").showBookingSummary;
 
   /** For a slot of a search, or a solution of a search for several appointments. */
-  const chosenPage =
-    (page: "showBookingSummary" | "showUntrustedRequest") => (query: Segment, forced: Segment, id: Segment) => {
-      const querystring_obj = readVisited(KIV, query);
-      // A move has no summary: it would book a visit besides.
-      if (!empty(querystring_obj.reservationid)) {
-        const [times = ""] = (KIV.getCurrentRoute() ?? "").split(/\/(?:summary|request)\//);
-        return KIV.changePage(app.page, times, { replace: true });
-      }
-      const isMultiple = app.isMultipleSearch(querystring_obj);
-      runBookingPage((pages) => {
-        rememberForced(forced);
-        return pages[page](KIV, { id: id ?? "", isMultiple, querystring_obj });
-      });
-    };
+  const chosenPage = (load: () => Promise<ShowChosen>) => (query: Segment, forced: Segment, id: Segment) => {
+    const querystring_obj = readVisited(KIV, query);
+    // A move has no summary: it would book a visit besides.
+    if (!empty(querystring_obj.reservationid)) {
+      const [times = ""] = (KIV.getCurrentRoute() ?? "").split(/\/(?:summary|request)\//);
+      return KIV.changePage(app.page, times, { replace: true });
+    }
+    const isMultiple = app.isMultipleSearch(querystring_obj);
+    run(() => {
+      rememberForced(forced);
+      return showLateScreen(KIV, load, (show) => show(KIV, { id: id ?? "", isMultiple, querystring_obj }));
+    });
+  };
 
   const deferredRequest = (userid: Segment) =>
-    runBookingPage(async (pages) => {
-      const route = KIV.getCurrentRoute();
-      const { showDeferredRequest } = await KIV.retryLoad(pages.loadDeferredRequest);
-      if (KIV.getCurrentRoute() === route) await showDeferredRequest(KIV, { userid });
-    });
+    run(() =>
+      showLateScreen(
+        KIV,
+        async () => (await bookingPages()).loadDeferredRequest(),
+        ({ showDeferredRequest }) => showDeferredRequest(KIV, { userid }),
+      ),
+    );
 
   const showEmptyQuery = () => {
     const criteria = new SearchObject().clean(KIV.querystring);
@@ -181,10 +174,12 @@ export function register(KIV: Kiv): void {
       availabilities: showEmptyQuery,
       "availabilities/kiosk(/:done)(/:id)": (done, id) => run(showKioskEnd, done, id),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": show,
-      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id":
-        chosenPage("showBookingSummary"),
-      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id":
-        chosenPage("showUntrustedRequest"),
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/summary/:id": chosenPage(
+        async () => (await bookingPages()).showBookingSummary,
+      ),
+      "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id": chosenPage(
+        async () => (await (await bookingPages()).loadUntrustedRequest()).showUntrustedRequest,
+      ),
       "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": deferredRequest,
       // The profile names a new relative at the end of the route that it leads back to.
       "availabilities/deferred/query/:encoded_querystring/user/:id": (_query, userid) => deferredRequest(userid),
