@@ -1,8 +1,9 @@
 import { faDownload, faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { Id } from "../../core/envelope.ts";
 import { UiBackButton, UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
+import { useHeaderBack } from "../../shell/components/index.ts";
 import { DocumentLinks, type DocumentToken } from "../document-links.ts";
 import { useDocumentToken } from "../use-document-token.tsx";
 import { DocumentFrame } from "./document-frame.tsx";
@@ -23,14 +24,11 @@ interface DocumentViewerProps {
 function usePhoneScreen(onBack: () => void): boolean {
   const KIV = useKiv();
   const isMobile = KIV.config.isMobile();
-  const goBack = useRef(onBack);
-  goBack.current = onBack;
+  useHeaderBack(isMobile ? onBack : undefined);
   useEffect(() => {
-    KIV.trigger("showBack", false);
     if (!isMobile) return;
     const regions = ["#footer-region", "#banner-region"];
     KIV.TM.updateVisibility({ hide: regions });
-    KIV.trigger("showBack", true, () => goBack.current());
     return () => KIV.TM.updateVisibility({ show: regions });
   }, [KIV, isMobile]);
   return isMobile;

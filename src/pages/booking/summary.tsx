@@ -1,7 +1,7 @@
 import { useLayoutEffect } from "react";
 import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
-import { SvgSpinner } from "../../shell/components/index.ts";
+import { SvgSpinner, useHeaderBack, useHiddenBottomBar } from "../../shell/components/index.ts";
 import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../visit/store/index.ts";
 import { isWithColleague, unansweredText } from "./finding.ts";
 import { findOut, isBookingUnderWay, leaveUnknown } from "./insert.ts";
@@ -18,14 +18,8 @@ function useHeaderWithBack(): void {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const query = useAvailabilities((state) => state.querystring);
-  useLayoutEffect(() => {
-    KIV.trigger("hideBottomBar", true);
-    KIV.trigger("showBack", true, () => returnToAvailabilities(KIV, isMultiple, query));
-    return () => {
-      KIV.trigger("hideBottomBar", false);
-      KIV.trigger("showBack", false);
-    };
-  }, [KIV, isMultiple, query]);
+  useHeaderBack(() => returnToAvailabilities(KIV, isMultiple, query));
+  useHiddenBottomBar();
 }
 
 /** What was typed, and what was sent, survives a reload of the page, a step back and the end of a session. */

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { staticMapAddress } from "../../core/config/maps-script.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/way-back.ts";
@@ -6,7 +6,7 @@ import { UiIcon, useKiv } from "../../kit/index.ts";
 import { safeMarkup } from "../../kit/markup.ts";
 import { t } from "../../phrases/translator.ts";
 import { openRightMap } from "../../services/navigation-apps.ts";
-import { WayBack } from "../../shell/components/index.ts";
+import { useHeaderBack, WayBack } from "../../shell/components/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { startVisit } from "../../visit/visit.ts";
 import { addressForMap, addressLine, type Place } from "./places.ts";
@@ -33,7 +33,7 @@ function goBack(KIV: Kiv, fromPage: string | null): void {
 export function AreaDetails({ area, fromPage }: { area: Place; fromPage: string | null }) {
   const KIV = useKiv();
   const { face_img_link: picture, landline, adminEmail, webTitle, areaTitle, address, latitude, longitude } = area;
-  useEffect(() => void KIV.trigger("showBack", true, () => goBack(KIV, fromPage)), [KIV, fromPage]);
+  useHeaderBack(() => goBack(KIV, fromPage));
   const mayBook =
     fromPage !== "find_doctor" &&
     KIV.isSearchEntitiesVisible("areas") &&

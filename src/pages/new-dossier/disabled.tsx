@@ -3,15 +3,14 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView, UiNotice, useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
-import { StateCard } from "../../shell/components/index.ts";
+import { StateCard, useHeaderBack } from "../../shell/components/index.ts";
 import { Page } from "./frame.tsx";
 import type { NewDossierApp } from "./index.ts";
 import { DossierUserSelector } from "./record/user-selector.tsx";
-import { useWayBack } from "./use-episodes.ts";
 
 function DossierDisabledPage() {
   const KIV = useKiv();
-  useWayBack();
+  useHeaderBack();
   const isAllowed =
     KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "dossier", "activation");
   return (

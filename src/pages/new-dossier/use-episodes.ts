@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
 import { useKiv } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import type { Episode } from "./episodes.ts";
@@ -40,18 +40,6 @@ export function useEpisodes(isFetchRequired = false, withSync = false): Episodes
     isOutdated: data !== undefined && failure !== undefined,
     fetchAgain: tryAgain,
   };
-}
-
-/** The header's way back on a phone, for as long as the page is open. */
-export function useWayBack(onBack?: () => void): void {
-  const KIV = useKiv();
-  const current = useRef(onBack);
-  current.current = onBack;
-  const hasWay = !!onBack && KIV.config.isMobile();
-  useEffect(() => {
-    KIV.trigger("showBack", false);
-    if (hasWay) KIV.trigger("showBack", true, () => current.current?.());
-  }, [KIV, hasWay]);
 }
 
 /** An address may name what the record does not hold, or holds no longer: the record itself shows what there is. */

@@ -2,7 +2,8 @@ import "../../kit/test-setup.ts";
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
-import { ConfirmActionDialog, ContentDialog, useBinaryFetch } from "./index.ts";
+import { KivProvider } from "../../kit/kiv-context.ts";
+import { ConfirmActionDialog, ContentDialog, useBinaryFetch, useHeaderBack } from "./index.ts";
 
 afterEach(cleanup);
 
@@ -71,4 +72,40 @@ test("a fetched file is that of the present address, and never the page of an er
   rerender(<BinaryText address="c" />);
   await act(async () => answers.c?.(new Response("Not found", { status: 404 })));
   expect(screen.getByRole("status").textContent).toBe("|failed|false");
+});
+
+function PageWithBack({ onBack }: { onBack?: () => void }) {
+  useHeaderBack(onBack);
+  return null;
+}
+
+test("a page's way back stays in the header when the step was not taken, and goes with the page", () => {
+  const KIV = fakeKiv({});
+  let taken: (() => void) | undefined;
+  KIV.on("showBack", (isShown, run) => {
+    taken = isShown ? run : undefined;
+  });
+  // The header forgets a way back as it is taken.
+  const goBack = () => {
+    const run = taken;
+    taken = undefined;
+    run?.();
+  };
+  const steps: string[] = [];
+  const page = (name: string) => (
+    <KivProvider value={KIV}>
+      <PageWithBack onBack={name ? () => steps.push(name) : undefined} />
+    </KivProvider>
+  );
+  const { rerender, unmount } = render(page("first"));
+  goBack();
+  rerender(page("second"));
+  goBack();
+  expect(steps).toEqual(["first", "second"]);
+  rerender(page(""));
+  expect(taken).toBeUndefined();
+  rerender(page("third"));
+  expect(taken).toBeDefined();
+  unmount();
+  expect(taken).toBeUndefined();
 });

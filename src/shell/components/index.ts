@@ -8,4 +8,4 @@ export { FailedCard } from "./failed-card.tsx";
 export { LoaderEllipsis, SvgSpinner } from "./loaders.tsx";
 export { ScreenCard, useSecondsLeft } from "./screen-card.tsx";
 export { StateCard } from "./state-card.tsx";
-export { WayBack } from "./way-back.tsx";
+export { useHeaderBack, useHiddenBottomBar, WayBack } from "./way-back.tsx";

@@ -1,8 +1,9 @@
-import { type ComponentType, useEffect, useLayoutEffect } from "react";
+import { type ComponentType, useEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { latePart } from "../../../kit/late-part.ts";
 import { useReading } from "../../../kit/use-app-event.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
+import { useHeaderBack, useHiddenBottomBar } from "../../../shell/components/index.ts";
 import { useKeptPlace } from "../../../shell/list-place.ts";
 import {
   backToDefaultView,
@@ -48,29 +49,6 @@ function useHasCode(): boolean {
   return Boolean(useLatePart(isMultiple ? solutionCard : ofDays, true));
 }
 
-/** The header leads back, and the phone's lower bar gives its room to the list. */
-function useHeaderWithBack(): void {
-  const KIV = useKiv();
-  const goBack = useStoreAction(handleBackButton);
-  const text = useBackText();
-  useLayoutEffect(() => {
-    let isOpen = true;
-    const goBackAndStay = () => {
-      goBack();
-      // The header forgets a way back once it is taken, and from other places' slots it leads to this list again.
-      if (isOpen) offerBack();
-    };
-    const offerBack = () => KIV.trigger("showBack", true, goBackAndStay, undefined, text);
-    KIV.trigger("hideBottomBar", true);
-    offerBack();
-    return () => {
-      isOpen = false;
-      KIV.trigger("hideBottomBar", false);
-      KIV.trigger("showBack", false);
-    };
-  }, [KIV, goBack, text]);
-}
-
 /** The browser's Back and Forward lead from one insurance's times to the other's. */
 function useStepsOfHistory(): void {
   const KIV = useKiv();
@@ -110,7 +88,9 @@ export function AvailabilitiesPage() {
   const Variant = useVariant();
   const isSearching = useAvailabilities((state) => state.isSearching);
   const isLoading = !useHasCode() || isSearching;
-  useHeaderWithBack();
+  const goBack = useStoreAction(handleBackButton);
+  useHeaderBack(() => goBack(), useBackText());
+  useHiddenBottomBar();
   useStepsOfHistory();
   useFreshTimes();
   useKeptPlace(KIV, !isLoading);

@@ -12,7 +12,7 @@ import {
 } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
-import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { SvgSpinner, useHeaderBack, useHiddenBottomBar, WayBack } from "../../../shell/components/index.ts";
 import { nameWindow } from "../../../shell/window-name.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getBookableUsers } from "../../../visit/store/index.ts";
@@ -41,15 +41,8 @@ function useHeader(): void {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   const isCompared = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
-  useLayoutEffect(() => {
-    if (isCompared) KIV.trigger("showBack", false);
-    else KIV.trigger("showBack", true, () => dispatch(leaveDeferredToSearch(KIV)));
-    KIV.trigger("hideBottomBar", true);
-    return () => {
-      KIV.trigger("hideBottomBar", false);
-      KIV.trigger("showBack", false);
-    };
-  }, [KIV, dispatch, isCompared]);
+  useHeaderBack(isCompared ? undefined : () => void dispatch(leaveDeferredToSearch(KIV)));
+  useHiddenBottomBar();
 }
 
 /** Where a patient completes a request to the clinic before it is sent. */

@@ -1,17 +1,18 @@
-import { type ReactNode, useEffect } from "react";
+import type { ReactNode } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { StateCard, WayBack } from "../../../shell/components/index.ts";
+import { StateCard, useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { useKeptPlace } from "../../../shell/list-place.ts";
 
 /** A screen with a way back to the one before. */
 export function Screen({ title, children }: { title?: string; children: ReactNode }) {
   const KIV = useKiv();
   useKeptPlace(KIV);
-  useEffect(() => void KIV.trigger("showBack", true, () => KIV.navigateBack()), [KIV]);
+  const goBack = () => KIV.navigateBack();
+  useHeaderBack(goBack);
   return (
     <div className="qv-page-stack qv-find">
-      <WayBack onClick={() => KIV.navigateBack()}>{t("Go Back")}</WayBack>
+      <WayBack onClick={goBack}>{t("Go Back")}</WayBack>
       {title && <h1 className="qv-page-title">{title}</h1>}
       {children}
     </div>

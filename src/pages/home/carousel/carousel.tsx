@@ -1,8 +1,9 @@
-import { type KeyboardEvent, type TouchEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type TouchEvent, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import type { Kiv } from "../../../core/kiv.ts";
 import { kitView, UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { useHiddenBottomBar } from "../../../shell/components/index.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import "./carousel.css";
 
@@ -29,10 +30,7 @@ function Carousel({ images }: { images: string[] }) {
   const hasButton = carouselType(KIV) === KIV.constants.IMAGES_AND_BUTTONS_CAROUSEL;
   const leave = () => KIV.trigger("home");
 
-  useEffect(() => {
-    KIV.trigger("hideBottomBar", true);
-    return () => void KIV.trigger("hideBottomBar", false);
-  }, [KIV]);
+  useHiddenBottomBar();
 
   const goTo = (slide: number) => {
     const list = slides.current;

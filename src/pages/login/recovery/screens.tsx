@@ -16,7 +16,13 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
-import { ScreenCard, useSecondsLeft, WayBack } from "../../../shell/components/index.ts";
+import {
+  ScreenCard,
+  useHeaderBack,
+  useHiddenBottomBar,
+  useSecondsLeft,
+  WayBack,
+} from "../../../shell/components/index.ts";
 import { writtenAnswer } from "../../../utilities/person-data.ts";
 import { readPhoneNumber } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
@@ -58,17 +64,12 @@ function ForgotPasswordPage({ given }: { given?: string }) {
   const KIV = useKiv();
   const view = useRecovery((state) => state.view);
   const isPending = useRecovery((state) => state.isPending);
-  useEffect(() => {
-    KIV.trigger("hideBottomBar", true);
-    KIV.trigger("showBack", true);
-    return () => {
-      KIV.trigger("showBack", false);
-      KIV.trigger("hideBottomBar", false);
-    };
-  }, [KIV]);
+  const goBack = () => KIV.navigateBack();
+  useHeaderBack(goBack);
+  useHiddenBottomBar();
   return (
     <div className="qv-page-stack qv-page-stack--narrow">
-      <WayBack onClick={() => KIV.navigateBack()} />
+      <WayBack onClick={goBack} />
       {view === "FORGOT_INITIAL_VIEW" && <ForgotInitialView given={given} />}
       {view === "FORGOT_VCODE_VIEW" && (isPending ? <Wait /> : <ForgotCodeView />)}
       {view === "FORGOT_MAX_ATTEMPTS_VIEW" && (isPending ? <Wait /> : <ForgotMaxAttemptsView />)}

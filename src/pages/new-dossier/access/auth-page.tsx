@@ -1,12 +1,12 @@
 import { useEffect } from "react";
 import { nextAccessStep, readAccess } from "../../../health-record/access.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
+import { useHeaderBack } from "../../../shell/components/index.ts";
 import { DossierActivation } from "../activation/activation-page.tsx";
 import { TemporaryBlockedPage } from "../activation/blocked-page.tsx";
 import { LegacyOtpPage } from "../activation/legacy-code-page.tsx";
 import { openRecord } from "../guard.ts";
 import { useDossier } from "../store.ts";
-import { useWayBack } from "../use-episodes.ts";
 import { DossierOtpPage } from "./code-page.tsx";
 import { SubSessionPage } from "./password-page.tsx";
 
@@ -18,7 +18,7 @@ export function DossierAuthPage({ forceOtp }: { forceOtp: boolean }) {
   const { otpView } = activation;
   const step = currentUserId === null ? "terms" : nextAccessStep(readAccess(KIV, currentUserId));
   const isDone = !forceOtp && !otpView && step === undefined;
-  useWayBack();
+  useHeaderBack();
   useEffect(() => {
     if (isDone) openRecord(KIV, currentUserId);
   }, [KIV, isDone, currentUserId]);

@@ -13,12 +13,12 @@ import {
 import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { WayBack } from "../../../shell/components/index.ts";
+import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { documentAvailability } from "../document/states.ts";
 import { Card, Drawings, FetchFailure, Markup, Page, Row } from "../frame.tsx";
 import { useDossier } from "../store.ts";
-import { useEpisodes, useLeaveMissing, useWayBack } from "../use-episodes.ts";
+import { useEpisodes, useLeaveMissing } from "../use-episodes.ts";
 import { documentKind, documentName, EpisodeHeader } from "./headers.tsx";
 
 /** Back to the list that the person came from. */
@@ -33,7 +33,7 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
   const { episodes, isLoading, failure, fetchAgain } = useEpisodes();
   const episode = episodes.find(({ episodeid }) => String(episodeid) === String(episodeId));
   const goBack = () => openTimelineOrTag(KIV, userid, tagId);
-  useWayBack(goBack);
+  useHeaderBack(goBack);
   useLeaveMissing(!isLoading && failure === undefined && !episode, "Episode Not Found");
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
   if (!episode) return <UiSpinner />;

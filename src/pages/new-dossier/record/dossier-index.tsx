@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { useHeaderBack } from "../../../shell/components/index.ts";
 import { Page } from "../frame.tsx";
 import { currentUser, useDossier } from "../store.ts";
-import { useEpisodes, useWayBack } from "../use-episodes.ts";
+import { useEpisodes } from "../use-episodes.ts";
 import { EpisodeYearList } from "./episode-year-list.tsx";
 import { TagList } from "./tag-list.tsx";
 import { DossierUserSelector } from "./user-selector.tsx";
@@ -41,7 +42,7 @@ export function DossierIndex({ show, tagId }: DossierIndexProps) {
   const inView = useEpisodes(KIV.config.isDossierIntegrated(KIV), true);
   const hasTags = inView.episodes.some(({ tags }) => tags.length > 0);
   const leaveTag = () => KIV.trigger("new-dossier:showTags", person?.id);
-  useWayBack(show === "TAG" ? leaveTag : undefined);
+  useHeaderBack(show === "TAG" ? leaveTag : undefined);
   return (
     <Page>
       <header>

@@ -7,7 +7,7 @@ import { kitView, UiCheckbox, useKiv } from "../../../kit/index.ts";
 import { useChanges, useOwnDetails } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { healthRecordUser } from "../../../records/health-record-user.ts";
-import { WayBack } from "../../../shell/components/index.ts";
+import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { rereadOwnDetails } from "../../../shell/own-details.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { FormPart } from "../form/section.tsx";
@@ -107,13 +107,11 @@ function AdvancedOptions() {
   useEffect(() => void rereadOwnDetails(KIV).catch(KIV.log), [KIV]);
   // Where the clinic hides the profile, this page stands alone.
   const hasProfile = KIV.canNavigateToPage("profile", "profile/edit");
-  useEffect(() => {
-    KIV.trigger("showBack", false);
-    if (hasProfile) KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
-  }, [KIV, hasProfile]);
+  const goBack = () => KIV.trigger("profile:edit");
+  useHeaderBack(hasProfile ? goBack : undefined);
   return (
     <div className="qv-page-stack">
-      {hasProfile && <WayBack onClick={() => KIV.trigger("profile:edit")}>{t("Back To Profile")}</WayBack>}
+      {hasProfile && <WayBack onClick={goBack}>{t("Back To Profile")}</WayBack>}
       <div className="qv-card qv-profile">
         <h1 className="qv-card__title">{t("Kiv Profile Privacy")}</h1>
         <Part

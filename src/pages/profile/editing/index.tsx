@@ -1,11 +1,10 @@
-import { useEffect } from "react";
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { sendAppEvents } from "../../../core/requests/app-events.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { WayBack } from "../../../shell/components/index.ts";
+import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { useKeptPlace } from "../../../shell/list-place.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { type FormSettings, ProfileForm } from "../form/index.tsx";
@@ -21,10 +20,8 @@ const titles = phraseKeys({ details: "Kiv Profile My Details", password: "Kiv Pr
 function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["part"] }) {
   const KIV = useKiv();
   useKeptPlace(KIV);
-  useEffect(() => {
-    KIV.trigger("showBack", false);
-    if (part) KIV.trigger("showBack", true, () => KIV.trigger("profile:edit"));
-  }, [KIV, part]);
+  const goBack = () => KIV.trigger("profile:edit");
+  useHeaderBack(part && goBack);
   const form = (
     <ProfileForm
       settings={{ ...editingSettings(KIV, user), part }}
@@ -40,7 +37,7 @@ function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["pa
   if (!part) return form;
   return (
     <div className="qv-page-stack">
-      <WayBack onClick={() => KIV.trigger("profile:edit")}>{t("Back To Profile")}</WayBack>
+      <WayBack onClick={goBack}>{t("Back To Profile")}</WayBack>
       {form}
     </div>
   );

@@ -3,7 +3,7 @@ import { watchPage } from "../../../core/page/left-page.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { UiButton, UiFormField, UiIcon, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { ScreenCard } from "../../../shell/components/index.ts";
+import { ScreenCard, useHeaderBack, useHiddenBottomBar } from "../../../shell/components/index.ts";
 import { goOn } from "../../../shell/go-on.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
 import { PasswordField } from "../password/index.tsx";
@@ -17,14 +17,8 @@ export const expiredPasswordPage = (withCode: boolean): ReactNode => <ExpiredPas
 function ExpiredPasswordPage({ withCode }: { withCode: boolean }) {
   const KIV = useKiv();
   const [isCompleted, setCompleted] = useState(false);
-  useEffect(() => {
-    KIV.trigger("hideBottomBar", true);
-    KIV.trigger("showBack", false);
-    return () => {
-      KIV.trigger("hideBottomBar", false);
-      KIV.trigger("showBack", false);
-    };
-  }, [KIV]);
+  useHeaderBack();
+  useHiddenBottomBar();
   useEffect(() => {
     // Once it is chosen in another window, another one chosen here would take its place.
     const chosenAt = () => KIV.permanentLocalStorage.get("passwordChosenAt") ?? 0;

@@ -13,7 +13,7 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { ScreenCard } from "../../../shell/components/index.ts";
+import { ScreenCard, useHeaderBack, useHiddenBottomBar } from "../../../shell/components/index.ts";
 import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { acceptedPolicy } from "../changes.ts";
@@ -51,15 +51,12 @@ export function UpdatePrivacyForm() {
   const [isPending, setPending] = useState(false);
   const [isPolicyOpen, setPolicyOpen] = useState(false);
 
+  useHeaderBack();
+  useHiddenBottomBar();
   useEffect(() => {
-    KIV.trigger("showBack", false);
-    KIV.trigger("hideBottomBar", true);
     // Every menu entry leads back here; signing out is the other way on.
     KIV.trigger("setDisabled", true);
-    return () => {
-      KIV.trigger("hideBottomBar", false);
-      KIV.trigger("setDisabled", KIV.isUserHeld());
-    };
+    return () => void KIV.trigger("setDisabled", KIV.isUserHeld());
   }, [KIV]);
 
   const update = async () => {

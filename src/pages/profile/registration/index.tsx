@@ -4,6 +4,7 @@ import { findEarlier } from "../../../core/page/ledger.ts";
 import { kitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
+import { useHeaderBack } from "../../../shell/components/index.ts";
 import { keepWayBack } from "../../../visit/behind-sign-in.ts";
 import { formatCommunicationData } from "../communication.ts";
 import { passDuplicateCheck } from "../duplicates/index.ts";
@@ -35,11 +36,10 @@ interface RegistrationProps {
 /** Somebody who comes from an identity provider finishes this first. */
 function useRegistrationPage(variant: FormVariant): void {
   const KIV = useKiv();
+  // A link for one visit begins here: whatever lies behind leads back.
+  const hasWayBack = variant === "oneTime" && !KIV.config.isOtuFirst(KIV);
+  useHeaderBack(hasWayBack ? () => KIV.navigateBack() : undefined);
   useEffect(() => {
-    KIV.trigger("showBack", false);
-    // A link for one visit begins here: whatever lies behind leads back.
-    const hasWayBack = variant === "oneTime" && !KIV.config.isOtuFirst(KIV);
-    if (hasWayBack) KIV.trigger("showBack", true, () => KIV.navigateBack());
     if (variant !== "signOn") return;
     KIV.execute("KIV:alert", { type: "info", msg: t("KIV Spid Complete Profile Page Info") });
     KIV.trigger("header:show", true);

@@ -6,7 +6,7 @@ import { useOwnDetails } from "../../../kit/use-changes.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { findUser } from "../../../records/user-requests.ts";
-import { WayBack } from "../../../shell/components/index.ts";
+import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
 import { ProfileForm } from "../form/index.tsx";
@@ -18,17 +18,9 @@ import { removeRelative, saveRelative } from "./save.ts";
 import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
 import "../form/profile-form.css";
 
-function useWayBack(): void {
-  const KIV = useKiv();
-  useEffect(() => {
-    KIV.trigger("showBack", false);
-    if (hasWayOut(KIV)) KIV.trigger("showBack", true, () => leaveRelatives(KIV));
-  }, [KIV]);
-}
-
 function Relatives() {
   const KIV = useKiv();
-  useWayBack();
+  useHeaderBack(hasWayOut(KIV) ? () => leaveRelatives(KIV) : undefined);
   const [, redraw] = useState(0);
   useOwnDetails();
   useEffect(() => {
@@ -83,7 +75,7 @@ function useBanner(isNew: boolean): void {
 /** Without a relative it is the form of a new one. */
 function RelativeForm({ relative }: { relative?: UserFields }) {
   const KIV = useKiv();
-  useWayBack();
+  useHeaderBack(hasWayOut(KIV) ? () => leaveRelatives(KIV) : undefined);
   useBanner(!relative);
   const holder = KIV.getLoggedUserData() ?? {};
   const mayRemove = relative && wholeNumber(relative.cannot_edit) !== 1;

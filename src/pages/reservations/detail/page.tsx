@@ -8,7 +8,7 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
-import { FadeTransition300, WayBack } from "../../../shell/components/index.ts";
+import { FadeTransition300, useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
 import { activityTitle } from "../appointment-texts.ts";
@@ -56,10 +56,10 @@ export function ReservationPrintPage({ resid, onBack, backText }: ReservationPri
   const reservation = useReservations((state) => state.reservation);
   const requesting = useReservations((state) => state.reservations.requesting);
 
+  useHeaderBack(onBack);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment opens a page of its own
   useEffect(() => {
     dispatch(loadReservationsIfNeeded(KIV, false, resid));
-    KIV.trigger("showBack", true, onBack);
     return () => void dispatch(clearSelectedReservation());
   }, []);
 
