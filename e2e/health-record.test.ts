@@ -153,18 +153,27 @@ test("in the phone app a face opens the record; a session that the phone has ren
   }
 });
 
-test.each(frontEnds)("whoever comes back to a long list of %s finds their place", async (_, front) => {
+test.each(everywhere)("whoever comes back to a long list of %s finds their place", async (_, front, viewport) => {
   app.platform.control({ healthDocuments: 100 });
-  const page = await openRecord(front, "", phone);
+  const page = await openRecord(front, "", viewport);
   const row = page.getByText("Dr. Elena Marchetti");
+  const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
   await row.waitFor();
   expect(await isInView(row)).toBe(false);
   await row.click();
-  await page.waitForURL(/(episodes|documents)\/\d+$/);
+  await isOpened();
   await expect.poll(() => isInView(page.getByRole("heading", { level: 1 }))).toBe(true);
   await page.goBack();
   await row.waitFor();
   await expect.poll(() => isInView(row)).toBe(true);
+  await page.goForward();
+  await isOpened();
+  // The page's own way back is the same step.
+  await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
+  await row.waitFor();
+  await expect.poll(() => isInView(row)).toBe(true);
+  await page.goForward();
+  await isOpened();
 });
 
 test.each(everywhere)("a document is paid for and opens in %s", async (_, front, viewport) => {

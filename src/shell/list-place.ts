@@ -35,12 +35,17 @@ export function keepListPlace(KIV: Kiv, typed = ""): void {
 
 export const keptListPlace = (): ListPlace => window.history.state?.listPlace ?? { y: 0, typed: "" };
 
-/** Goes on where the list stood that has just been drawn. */
-export function goToKeptPlace(KIV: Kiv): void {
-  const { y } = keptListPlace();
+/**
+ * Goes on where the list stood that has just been drawn. Where entries are only thought to be so tall until they are on
+ * the screen, the one that was opened tells the place.
+ */
+export function goToKeptPlace(KIV: Kiv, isByEntry = false): void {
+  const { y, entry } = keptListPlace();
   if (y <= 0) return;
   if (!isTallFrame(KIV)) {
-    KIV.TM.setScrollPosition(y);
+    const opened = isByEntry && entry && document.getElementById(entry);
+    if (opened) opened.scrollIntoView({ block: "center" });
+    else KIV.TM.setScrollPosition(y);
     return;
   }
   // The page around the frame can go no further down than the frame reaches.
@@ -49,13 +54,13 @@ export function goToKeptPlace(KIV: Kiv): void {
 }
 
 /** The same for a list that may have drawn too little at first. */
-export function useKeptPlace(KIV: Kiv, isDrawn = true): void {
+export function useKeptPlace(KIV: Kiv, isDrawn = true, isByEntry = false): void {
   const isFound = useRef(false);
   useLayoutEffect(() => {
     if (!isDrawn || isFound.current) return;
     isFound.current = true;
-    goToKeptPlace(KIV);
-  }, [KIV, isDrawn]);
+    goToKeptPlace(KIV, isByEntry);
+  }, [KIV, isDrawn, isByEntry]);
 }
 
 /** Brings a part of a list that was drawn anew back to where it stood in the window, so many pixels from its top. */

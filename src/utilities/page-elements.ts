@@ -1,3 +1,7 @@
+/** A link that is clicked so opens in another tab or window, which the browser does by itself. */
+export const isForNewWindow = ({ ctrlKey, metaKey, shiftKey }: Pick<MouseEvent, "ctrlKey" | "metaKey" | "shiftKey">) =>
+  ctrlKey || metaKey || shiftKey;
+
 export function insertAfterNode(node: Node, reference: Node): void {
   reference.parentNode?.insertBefore(node, reference.nextSibling);
 }

@@ -86,16 +86,21 @@ test("whoever takes an entry out of a list goes on at the next one, at the end a
 });
 
 test("whoever comes back to a list goes on at the entry that they had opened, and later where they are", async () => {
-  const list = `<h1>Visits</h1><ul><li id="res-1"><button>First</button><li id="res-2"><button>Second</button></ul>`;
+  const list = `<h1>Visits</h1><ul><li id="res-1"><button>First</button><li id="res-2"><a href="#2">Second</a></ul>`;
   const draw = async () => {
     (find("main") as HTMLElement).innerHTML = list;
     await settled();
     return document.activeElement?.textContent;
   };
-  history.replaceState({ listPlace: { entry: "res-2" } }, "");
-  KIV.trigger("route:action");
-  expect(await draw()).toBe("Second");
-  expect(await draw()).toBe("Visits");
+  for (const [entry, name] of [
+    ["res-1", "First"],
+    ["res-2", "Second"],
+  ]) {
+    history.replaceState({ listPlace: { entry } }, "");
+    KIV.trigger("route:action");
+    expect(await draw()).toBe(name);
+    expect(await draw()).toBe("Visits");
+  }
   history.replaceState(null, "");
 });
 

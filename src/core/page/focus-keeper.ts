@@ -116,7 +116,8 @@ export function keepFocus(KIV: Pick<Kiv, "on">): void {
       isLost = true;
       return;
     }
-    const opened = entry && document.getElementById(entry)?.querySelector<HTMLElement>("button, [role=button]");
+    const opened =
+      entry && document.getElementById(entry)?.querySelector<HTMLElement>("button, [role=button], :scope > a");
     const last = opened || place[0];
     if (last !== main && last?.isConnected && document.hasFocus()) {
       if (!last.matches(RESTING)) describe(last);

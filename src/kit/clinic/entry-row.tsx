@@ -1,4 +1,5 @@
 import type { MouseEvent, ReactNode } from "react";
+import { isForNewWindow } from "../../utilities/page-elements.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { usePortions } from "../use-portions.ts";
 import "./entry-row.css";
@@ -19,8 +20,7 @@ interface UiEntryRowProps {
 /** A doctor, a place or another entry of the clinic's catalogue, which opens on a tap. */
 export function UiEntryRow({ title, lines = [], picture, route, onOpen, navigate, id }: UiEntryRowProps) {
   const open = (event: MouseEvent) => {
-    // In a new tab or window the browser follows the link by itself.
-    if (!onOpen || event.ctrlKey || event.metaKey || event.shiftKey) return;
+    if (!onOpen || isForNewWindow(event)) return;
     event.preventDefault();
     onOpen();
   };

@@ -1,10 +1,11 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { goBackToList } from "../../core/navigation/way-back.ts";
 import { isDossierAccessValid, keepBehindCode, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
 import type { DocumentToken } from "../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
-import type { SubApp, View } from "../../screen/index.ts";
+import type { SubApp } from "../../screen/index.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import type { SharedDocumentState } from "./shared/shared-document.ts";
 
@@ -20,10 +21,6 @@ export interface KeptRecord {
 export interface DossierState {
   record?: KeptRecord;
   token?: DocumentToken;
-  /** The row by which a list was left: who comes back finds it before their eyes. */
-  leftBy?: { route: string; episodeid: string };
-  /** Where the document was opened last: a tag's list may lie behind it. */
-  documentRoute?: string;
   shared?: SharedDocumentState;
   /** The platform's word on the last code; told once. */
   otpVerificationSuccess?: string;
@@ -65,14 +62,6 @@ export const routes = {
     `dossier/sharedDocuments/${pathSegment(downloadid)}/${asksPasscode ? "dsp" : "shares"}/${pathSegment(sharingid)}`,
 };
 
-/** The way back to a document, by the road that the person came. */
-export function documentBehind({ state }: DossierApp, userid: string, downloadid: Id): string {
-  const { documentRoute = "" } = state;
-  const isItsOwn =
-    documentRoute.startsWith(ofPerson(userid, "")) && documentRoute.endsWith(`/documents/${pathSegment(downloadid)}`);
-  return isItsOwn ? documentRoute : routes.document(userid, downloadid);
-}
-
 export function goTo(KIV: Kiv, route: string): void {
   KIV.execute("KIV:clearAlert");
   KIV.navigate(route, { trigger: true });
@@ -80,6 +69,13 @@ export function goTo(KIV: Kiv, route: string): void {
 
 /** For a place that only leads on: the browser's Back must not bring the person there again. */
 export const leadTo = (KIV: Kiv, route: string): void => KIV.navigate(route, { trigger: true, replace: true });
+
+/** To where the page was opened from, or to the one above it for whoever has followed a link. */
+export function goBack(KIV: Kiv, above: string): void {
+  if (goBackToList(KIV)) return;
+  KIV.execute("KIV:clearAlert");
+  leadTo(KIV, above);
+}
 
 /** True as long as nothing has changed: neither the place nor who is signed in. Late answers are dropped by it. */
 export function stayingHere(KIV: Kiv): () => boolean {
@@ -99,11 +95,4 @@ export function mayOpen(KIV: Kiv, userid: string): boolean {
     leadTo(KIV, routes.auth(userid));
   }
   return false;
-}
-
-/** On a phone the header's arrow leads back, on a large screen the page's own. */
-export function offerBack(KIV: Kiv, view: View, route: string): void {
-  KIV.trigger("showBack", false);
-  if (KIV.config.isMobile()) KIV.trigger("showBack", true, () => goTo(KIV, route));
-  view.find(".js-back")?.addEventListener("click", () => goTo(KIV, route));
 }

@@ -97,7 +97,7 @@ export function register(KIV: Kiv): void {
       "dossier/sharedDocuments/:idDocument": (id) => run(() => showSharedDocument(KIV, app, id ?? "")),
       "dossier/user/:id/auth": before((userid) => showAccess(KIV, app, userid)),
       "dossier/user/:id/auth/privacyPolicy": before((userid) =>
-        KIV.mainRegion.show(new PrivacyPolicy(KIV, userid), "never ages"),
+        KIV.mainRegion.show(new PrivacyPolicy(KIV, userid, routes.auth(userid)), "never ages"),
       ),
       "dossier/user/:id/disabled": before((userid) => {
         const isClosed = !mayHaveRecord(KIV) || healthRecordUser(KIV).isResultsPrivacyDenied(userid);

@@ -3,7 +3,7 @@ import { aboutDocument } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { DocumentViewer } from "../../health-record/viewer/index.tsx";
 import { kitView } from "../../kit/kit-view.tsx";
-import { type DossierApp, documentBehind, goTo, leadTo, routes } from "./app.ts";
+import { type DossierApp, goBack, leadTo, routes } from "./app.ts";
 import { findDocument, leaveUnknownDocument } from "./document/document.ts";
 import { rowState } from "./episode/documents.ts";
 import { withEpisodes } from "./record.ts";
@@ -29,7 +29,7 @@ export function showViewer(KIV: Kiv, app: DossierApp, userid: string, downloadid
         onToken={(token) => {
           app.state.token = token;
         }}
-        onBack={() => goTo(KIV, documentBehind(app, userid, downloadid))}
+        onBack={() => goBack(KIV, routes.document(userid, downloadid))}
         hasZoomButtons={!KIV.config.isDesktop()}
       />
     );

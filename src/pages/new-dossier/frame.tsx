@@ -66,7 +66,7 @@ export function Row({ icon, title, head, note, isNew, onClick, e2eid }: RowProps
     </>
   );
   return (
-    <li>
+    <li id={e2eid}>
       {onClick ? (
         <button type="button" className="qv-health-row" onClick={onClick} data-e2eid={e2eid}>
           {content}

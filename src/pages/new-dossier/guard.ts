@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { goBackToList } from "../../core/navigation/way-back.ts";
 import {
   forgetBehindCode,
   isDossierAccessValid,
@@ -28,6 +29,11 @@ export type Door =
 export function lead(show: () => void): false {
   history.leadOn(show);
   return false;
+}
+
+/** To where the page was opened from, or to the one above it for whoever has followed a link. */
+export function goBack(KIV: Kiv, showAbove: () => void): void {
+  if (!goBackToList(KIV)) lead(showAbove);
 }
 
 export function openRecord(KIV: Kiv, userid: Id | null): void {

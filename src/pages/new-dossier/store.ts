@@ -16,12 +16,6 @@ export interface ActivationData {
   episodeLegacyId: string;
 }
 
-interface ListPlace {
-  /** Empty for the whole record. */
-  tagId: string;
-  episodeid: Id;
-}
-
 export interface DossierState {
   /** Whose record this is, for as long as the store lives; null where nobody has been chosen. */
   currentUserId: Id | null;
@@ -37,8 +31,6 @@ export interface DossierState {
     data?: Episode[];
     /** Why there is no list; empty where the person has been told. */
     failure?: string;
-    /** The row by which a list was left: who comes back finds it before their eyes. */
-    leftBy?: ListPlace;
   };
   activation: {
     authData: ActivationData | null;
@@ -76,9 +68,6 @@ const slice = createSlice({
       episodes.failure = payload;
       episodes.requesting = false;
     },
-    leaveList({ episodes }, { payload }: PayloadAction<ListPlace>) {
-      episodes.leftBy = payload;
-    },
     dropEpisodes({ episodes }) {
       delete episodes.data;
     },
@@ -113,7 +102,6 @@ export const {
   requestEpisodes,
   episodesReceived,
   episodesFailed,
-  leaveList,
   dropEpisodes,
   closeRecord,
   setEpisodeDocument,

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { formatPageRoute } from "../../core/navigation/page-route.ts";
 import type { ViewEventHandler } from "../../screen/index.ts";
+import { isForNewWindow } from "../../utilities/page-elements.ts";
 import { type ActivePage, isActive } from "./active-page.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 
@@ -41,8 +42,7 @@ export function menuEntries(KIV: Kiv) {
     onClick:
       (open: (item: MenuItem) => void = (item) => void openMenuItem(KIV, item)): ViewEventHandler =>
       (event, target) => {
-        const { ctrlKey, metaKey, shiftKey } = event as MouseEvent;
-        if (target.matches("a[href]") && (ctrlKey || metaKey || shiftKey)) return;
+        if (target.matches("a[href]") && isForNewWindow(event as MouseEvent)) return;
         event.preventDefault();
         const item = items[Number(target.dataset.item)];
         if (item && !target.closest(".qv-pointer-disabled, .disabled")) open(item);

@@ -4,7 +4,7 @@ import { relativeName } from "../../../health-record/outcomes.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
 import { plainCode } from "../../../utilities/text.ts";
-import { offerBack, routes } from "../app.ts";
+import { routes } from "../app.ts";
 import { keepDigits, RecordView } from "../record-view.ts";
 import "./dossier-auth-privacy.hbs";
 import "./dossier-auth-subsession.hbs";
@@ -156,11 +156,7 @@ export class PrivacyPolicy extends RecordView {
   override template = "dossier-privacy-policy";
 
   override data() {
-    return { policy: getDossierPrivacyPolicy(this.KIV), backRoute: routes.auth(this.userid) };
-  }
-
-  override onShow(): void {
-    offerBack(this.KIV, this, routes.auth(this.userid));
+    return { policy: getDossierPrivacyPolicy(this.KIV) };
   }
 }
 

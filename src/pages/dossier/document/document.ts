@@ -45,7 +45,6 @@ export function showDocument(
       else leadTo(KIV, back);
       return;
     }
-    app.state.documentRoute = routes.document(userid, document.downloadid, from.tag, from.episodeid);
     const view = new DocumentPage(KIV, userid, app, episode, document, back);
     view.on("document:arrived", async () => {
       const fresh = await refreshRecord(KIV, app, userid);

@@ -81,14 +81,11 @@ export class DocumentPage extends RecordView {
 
   override events() {
     return {
+      ...super.events(),
       "click #dossier_document_show": () => this.open(),
       "click #dossier_document_download": () => this.withToken(({ token }) => this.download(token)),
       "click #dossier_document_saveInDropbox": () => this.withToken(({ token }) => this.save(token)),
       "click .js-fetch-again": () => this.fetchContent(),
-      "click #dossier_document_sendByEmail": (event: Event) => {
-        event.preventDefault();
-        openFromList(this.KIV, () => goTo(this.KIV, routes.sharing(this.userid, this.document.downloadid)));
-      },
     };
   }
 
@@ -151,7 +148,7 @@ export class DocumentPage extends RecordView {
     const { KIV, document, userid } = this;
     trackDocument(KIV, "Open");
     this.withToken(({ token }) => {
-      if (isShownInApp(document)) goTo(KIV, routes.viewer(userid, document.downloadid));
+      if (isShownInApp(document)) openFromList(KIV, () => goTo(KIV, routes.viewer(userid, document.downloadid)));
       else DocumentLinks.openExternalUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token }));
     });
   }

@@ -101,6 +101,7 @@ class EpisodePage extends RecordView {
 
   override events() {
     return {
+      ...super.events(),
       "click [data-pay]": (_: Event, { dataset }: HTMLElement) => this.pay(dataset.pay ?? ""),
       "click [data-request]": (_: Event, { dataset }: HTMLElement) => this.request(dataset.request ?? ""),
     };

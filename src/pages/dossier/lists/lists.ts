@@ -78,12 +78,12 @@ export const showRecord = (KIV: Kiv, userid: string): void =>
   leadTo(KIV, getGroupEpisodesByTag(KIV) ? routes.tags(userid) : routes.timeline(userid));
 
 export const showTimeline = (KIV: Kiv, app: DossierApp, userid: string): void =>
-  showList(KIV, app, userid, (episodes) => new Timeline(app, KIV, userid, episodes));
+  showList(KIV, app, userid, (episodes) => new Timeline(KIV, userid, episodes));
 
 export const showTimelineWithTag = (KIV: Kiv, app: DossierApp, userid: string, tag: string): void =>
   showList(KIV, app, userid, (all) => {
     const group = groupByTags(all).find((one) => one.tag === tag);
-    if (group) return new Timeline(app, KIV, userid, group.episodes, tag);
+    if (group) return new Timeline(KIV, userid, group.episodes, tag);
     leadTo(KIV, routes.tags(userid));
     return undefined;
   });

@@ -7,8 +7,9 @@ import {
 } from "../../../health-record/episode.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { t } from "../../../phrases/translator.ts";
+import { keptListPlace } from "../../../shell/list-place.ts";
 import { pause } from "../../../utilities/pending.ts";
-import { type DossierApp, routes } from "../app.ts";
+import { routes } from "../app.ts";
 import { RecordView } from "../record-view.ts";
 import { type EpisodeTagGroup, hasNewDocument } from "./groups.ts";
 import { episodeName, kindOf } from "./kinds.ts";
@@ -29,9 +30,9 @@ export class Timeline extends RecordView {
   override template = "dossier-timeline";
   private readonly years: EpisodeYearGroup<EpisodeFields>[] = [];
   private readonly later: EpisodeYearGroup<EpisodeFields>[];
+  private readonly isLong: boolean;
 
   constructor(
-    private readonly app: DossierApp,
     KIV: Kiv,
     userid: string,
     episodes: EpisodeFields[],
@@ -39,7 +40,10 @@ export class Timeline extends RecordView {
   ) {
     super(KIV, userid, tag === undefined ? undefined : routes.tags(userid));
     this.later = groupEpisodesByYear(KIV, episodes);
-    for (let count = 0; count < FIRST && this.later.length > 0; ) {
+    this.isLong = episodes.length > FIRST;
+    // Whoever comes back finds the list as long as it was.
+    const first = keptListPlace().y > 0 ? episodes.length : FIRST;
+    for (let count = 0; count < first && this.later.length > 0; ) {
       const [group] = this.later.splice(0, 1);
       if (group) this.years.push(group);
       count += group?.episodes.length ?? 0;
@@ -63,24 +67,13 @@ export class Timeline extends RecordView {
   }
 
   override async onShow(): Promise<void> {
+    this.el.classList.toggle("qv-dossier--long", this.isLong);
     super.onShow();
-    this.el.classList.toggle("qv-dossier--long", this.later.length > 0);
-    this.findPlace();
     for (const group of this.later) {
       await pause(0);
       if (this.isDestroyed) return;
       this.el.insertAdjacentHTML("beforeend", yearSection(this.draw(group)));
-      this.findPlace();
     }
-  }
-
-  private findPlace(): void {
-    const { state } = this.app;
-    if (state.leftBy?.route !== this.KIV.getCurrentRoute()) return;
-    const row = this.find(`[data-episode="${CSS.escape(state.leftBy?.episodeid ?? "")}"]`);
-    if (!row) return;
-    state.leftBy = undefined;
-    row.scrollIntoView({ block: "center" });
   }
 
   private row(episode: EpisodeFields) {
@@ -97,10 +90,7 @@ export class Timeline extends RecordView {
 
   override events() {
     return {
-      "click [data-episode]": (_: Event, { dataset }: HTMLElement) => {
-        const route = this.KIV.getCurrentRoute() ?? "";
-        this.app.state.leftBy = { route, episodeid: dataset.episode ?? "" };
-      },
+      ...super.events(),
       "click .js-manual-update": () => askForUpdate(this.KIV, this.userid, () => this.trigger("dossier:manual_update")),
     };
   }

@@ -5,7 +5,6 @@ import {
   getWeekDaysAbbreviatedArray,
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { goBackToList } from "../../../core/navigation/way-back.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
@@ -19,7 +18,7 @@ import { focusError } from "../../../shell/focus-error.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { unsentWords } from "../../../shell/unsent.ts";
-import { type DossierApp, documentBehind, leadTo, routes } from "../app.ts";
+import { type DossierApp, leadTo, routes } from "../app.ts";
 import { findDocument, leaveUnknownDocument } from "../document/document.ts";
 import { documentTexts, rowState } from "../episode/documents.ts";
 import { serviceOf } from "../lists/kinds.ts";
@@ -56,20 +55,18 @@ class SendByEmail extends RecordView {
     userid: string,
     private readonly episode: EpisodeFields,
     private readonly document: DossierDocumentFields,
-    readonly documentRoute: string,
     /** By the ids of the fields. */
     private readonly unsent: Record<string, string> = {},
   ) {
-    super(KIV, userid, documentRoute);
+    super(KIV, userid, routes.document(userid, document.downloadid));
   }
 
   override data() {
-    const { KIV, episode, document, documentRoute } = this;
+    const { KIV, episode, document } = this;
     return {
       start_day_month_year: episode.start_day_month_year,
       ...documentTexts(document),
       service: serviceOf(episode),
-      documentRoute,
       datePlaceholder: datePlaceholder(KIV),
     };
   }
@@ -82,6 +79,7 @@ class SendByEmail extends RecordView {
       this.calendars.get(field)?.toggle();
     };
     return {
+      ...super.events(),
       "click [role=tab]": (_: Event, tab: HTMLElement) => {
         this.choose(tab);
         this.tellTyped();
@@ -98,7 +96,10 @@ class SendByEmail extends RecordView {
         afterPress(() => !this.isDestroyed && this.check(field.closest("form"))),
       "input [name=passcode]": keepDigits,
       "input input, textarea": () => this.tellTyped(),
-      "click .js-share-cancel": () => this.trigger("done"),
+      "click .js-share-cancel": () => {
+        this.trigger("done");
+        this.goBack();
+      },
       "input [name=email], [name=passcode]": (_: Event, field: HTMLElement) => {
         if (field.hasAttribute("aria-invalid")) this.check(field.closest("form"));
       },
@@ -221,12 +222,8 @@ function conclude(KIV: Kiv, view: SendByEmail, outcome: Outcome, answer: ShareAn
     passOnLink(KIV, link);
   } else {
     // The form is done, and no place to go back to.
-    const tell = () => KIV.execute("KIV:alert", { type: "success", msg });
-    if (goBackToList(KIV)) KIV.once("route:action", tell);
-    else {
-      leadTo(KIV, view.documentRoute);
-      tell();
-    }
+    KIV.once("route:action", () => KIV.execute("KIV:alert", { type: "success", msg }));
+    view.goBack();
   }
 }
 
@@ -244,8 +241,7 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     }
     const writer = KIV.getLoggedUserId();
     const unsent = unsentWords<Record<string, string>>(KIV, `share-${downloadid}`);
-    const back = documentBehind(app, userid, downloadid);
-    const view = new SendByEmail(KIV, userid, found.episode, found.document, back, unsent.read());
+    const view = new SendByEmail(KIV, userid, found.episode, found.document, unsent.read());
     view.on("typed", (words: Record<string, string> | undefined) => unsent.keep(writer, words));
     view.on("done", () => unsent.keep(writer, undefined));
     const shareIt = documentSharer(KIV, downloadid, userid);

@@ -6,6 +6,7 @@ import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { openTimelineOrTag } from "../episode/episode-page.tsx";
 import { DocumentHeader } from "../episode/headers.tsx";
 import { Card, FetchFailure, Markup, Page } from "../frame.tsx";
+import { goBack } from "../guard.ts";
 import { useDossier } from "../store.ts";
 import { OndemandDocumentBody } from "./ondemand-body.tsx";
 import { PayableDocumentBody } from "./payable-body.tsx";
@@ -25,11 +26,12 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const episode = found?.episode;
   // The list leads past the page of an episode with a single document, and so does the way back.
   const isOnly = episode?.downloads.length === 1;
-  const goBack = () => {
-    if (!episode || isOnly) openTimelineOrTag(KIV, userid, tagId);
-    else KIV.trigger("new-dossier:showEpisode", userid, tagId, episode.episodeid);
-  };
-  useHeaderBack(goBack);
+  const leave = () =>
+    goBack(KIV, () => {
+      if (!episode || isOnly) openTimelineOrTag(KIV, userid, tagId);
+      else KIV.trigger("new-dossier:showEpisode", userid, tagId, episode.episodeid);
+    });
+  useHeaderBack(leave);
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
   if (!found) return <UiSpinner />;
   const { document } = found;
@@ -39,7 +41,7 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const state = getDocumentState(document);
   return (
     <Page>
-      <WayBack onClick={goBack}>
+      <WayBack onClick={leave}>
         {hasName ? t("Kiv Dossier Back To Episode Name", [found.episode.title]) : t("Back")}
       </WayBack>
       <Card>

@@ -5,7 +5,7 @@ import { DocumentViewer } from "../../../health-record/viewer/index.tsx";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { documentKind, documentName } from "../episode/headers.tsx";
 import { FetchFailure } from "../frame.tsx";
-import { lead } from "../guard.ts";
+import { goBack, lead } from "../guard.ts";
 import { useDossier } from "../store.ts";
 import { canBeRead } from "./states.ts";
 import { useDocument } from "./use-document.ts";
@@ -14,11 +14,11 @@ export function OwnDocumentViewer({ documentId, tagId }: { documentId: Id; tagId
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
   const { found, failure, fetchAgain } = useDocument(documentId);
-  const goBack = () => KIV.trigger("new-dossier:showDocument", userid, tagId, documentId);
+  const showDocument = () => KIV.trigger("new-dossier:showDocument", userid, tagId, documentId);
   const isClosed = !!found && !canBeRead(found.document);
   // biome-ignore lint/correctness/useExhaustiveDependencies: left once
   useEffect(() => {
-    if (isClosed) lead(goBack);
+    if (isClosed) lead(showDocument);
   }, [isClosed]);
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
   if (!found || isClosed) return <UiSpinner />;
@@ -28,7 +28,7 @@ export function OwnDocumentViewer({ documentId, tagId }: { documentId: Id; tagId
       downloadid={document.downloadid}
       type={document.type}
       title={aboutRecord(KIV, userid, documentName(document) || documentKind(document))}
-      onBack={goBack}
+      onBack={() => goBack(KIV, showDocument)}
     />
   );
 }

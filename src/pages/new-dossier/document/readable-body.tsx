@@ -8,6 +8,7 @@ import { useDocumentToken } from "../../../health-record/use-document-token.tsx"
 import { loadViewerAhead } from "../../../health-record/viewer/ahead.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
+import { openFromList } from "../../../shell/list-place.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { FileSaverSection } from "../sharing/file-saver-section.tsx";
 import { ShareSection } from "../sharing/share-section.tsx";
@@ -37,7 +38,8 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
   const openDocument = (token: string) => {
     trackDocument(KIV, "Open");
     dispatch(markDocumentKnown(downloadid));
-    if (isInApp) KIV.trigger("new-dossier:showDocumentViewer", userid, tagId, downloadid);
+    const showDocument = () => KIV.trigger("new-dossier:showDocumentViewer", userid, tagId, downloadid);
+    if (isInApp) openFromList(KIV, showDocument);
     else DocumentLinks.openExternalUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token }));
   };
   const downloadDocument = (token: string) => {

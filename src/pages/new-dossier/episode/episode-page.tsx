@@ -14,9 +14,11 @@ import { isPaymentAwaited } from "../../../health-record/late-payment.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useHeaderBack, WayBack } from "../../../shell/components/index.ts";
+import { openFromList, useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { documentAvailability } from "../document/states.ts";
 import { Card, Drawings, FetchFailure, Markup, Page, Row } from "../frame.tsx";
+import { goBack } from "../guard.ts";
 import { useDossier } from "../store.ts";
 import { useEpisodes, useLeaveMissing } from "../use-episodes.ts";
 import { documentKind, documentName, EpisodeHeader } from "./headers.tsx";
@@ -32,14 +34,15 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
   const userid = useDossier((state) => state.currentUserId);
   const { episodes, isLoading, failure, fetchAgain } = useEpisodes();
   const episode = episodes.find(({ episodeid }) => String(episodeid) === String(episodeId));
-  const goBack = () => openTimelineOrTag(KIV, userid, tagId);
-  useHeaderBack(goBack);
+  const leave = () => goBack(KIV, () => openTimelineOrTag(KIV, userid, tagId));
+  useHeaderBack(leave);
+  useKeptPlace(KIV, Boolean(episode));
   useLeaveMissing(!isLoading && failure === undefined && !episode, "Episode Not Found");
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
   if (!episode) return <UiSpinner />;
   return (
     <Page>
-      <WayBack onClick={goBack}>{t("Back")}</WayBack>
+      <WayBack onClick={leave}>{t("Back")}</WayBack>
       <Card>
         <EpisodeHeader episode={episode} />
         {episode.downloads.length === 0 && <Markup text={t("Kiv Dossier Empty Episode")} />}
@@ -79,6 +82,7 @@ function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFiel
     availability === DOCUMENT_EXPIRED_TYPE
       ? t("Dossier Document Expired")
       : t("KIV Dossier Document Not Downloadable Get In Touch");
+  const open = () => KIV.trigger("new-dossier:showDocument", userid, tagId, document.downloadid);
   return (
     <Row
       icon={isPicture(document.type) ? faFileImage : faFileLines}
@@ -91,9 +95,7 @@ function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFiel
         </>
       }
       isNew={isOpenable && isNewDossierDocument(KIV, document)}
-      onClick={
-        isOpenable ? () => KIV.trigger("new-dossier:showDocument", userid, tagId, document.downloadid) : undefined
-      }
+      onClick={isOpenable ? () => openFromList(KIV, open) : undefined}
       e2eid={`document-${document.downloadid}`}
     />
   );

@@ -3,6 +3,7 @@ import { UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { useHeaderBack } from "../../../shell/components/index.ts";
 import { Page } from "../frame.tsx";
+import { goBack } from "../guard.ts";
 import { currentUser, useDossier } from "../store.ts";
 import { useEpisodes } from "../use-episodes.ts";
 import { EpisodeYearList } from "./episode-year-list.tsx";
@@ -41,7 +42,7 @@ export function DossierIndex({ show, tagId }: DossierIndexProps) {
   const person = useDossier(currentUser);
   const inView = useEpisodes(KIV.config.isDossierIntegrated(KIV), true);
   const hasTags = inView.episodes.some(({ tags }) => tags.length > 0);
-  const leaveTag = () => KIV.trigger("new-dossier:showTags", person?.id);
+  const leaveTag = () => goBack(KIV, () => KIV.trigger("new-dossier:showTags", person?.id));
   useHeaderBack(show === "TAG" ? leaveTag : undefined);
   return (
     <Page>

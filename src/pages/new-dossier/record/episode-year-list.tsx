@@ -1,5 +1,5 @@
 import { faFolderOpen } from "@fortawesome/free-solid-svg-icons";
-import { memo, useDeferredValue, useLayoutEffect, useMemo, useRef } from "react";
+import { memo, useDeferredValue, useMemo } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import { formatDayMonth } from "../../../core/formats/date-helpers.ts";
 import { isNewDossierDocument } from "../../../health-record/document.ts";
@@ -7,12 +7,13 @@ import { groupEpisodesByYear, readTag } from "../../../health-record/episode.ts"
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { StateCard, WayBack } from "../../../shell/components/index.ts";
+import { openFromList, useKeptPlace } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { canBeOpened } from "../document/states.ts";
 import { episodeIcon, episodeIcons } from "../episode/icons.ts";
 import { type Episode, episodeTitle, hasTag } from "../episodes.ts";
 import { Drawings, FetchFailure, Row } from "../frame.tsx";
-import { leaveList, useDossier, useDossierDispatch } from "../store.ts";
+import { useDossier } from "../store.ts";
 import type { EpisodesInView } from "../use-episodes.ts";
 import { ManualUpdateBlock } from "./manual-update.tsx";
 
@@ -36,18 +37,7 @@ export function EpisodeYearList({ episodes, isLoading, failure, fetchAgain, tagI
   const years = useMemo(() => groupEpisodesByYear(KIV, shown), [KIV, shown]);
   const { label, image } = readTag(tagId);
 
-  const leftBy = useDossier((state) => state.episodes.leftBy);
-  const isWhole = !isLoading && shown === chosen;
-  const isPlaced = useRef(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: as soon as the whole list stands there
-  useLayoutEffect(() => {
-    // Read anew, the list stays where its reader is.
-    if (!isWhole || isPlaced.current) return;
-    isPlaced.current = true;
-    if (leftBy?.tagId !== tagId) return;
-    const row = `episode-${CSS.escape(String(leftBy.episodeid))}`;
-    document.querySelector(`[data-e2eid="${row}"]`)?.scrollIntoView({ block: "center" });
-  }, [isWhole]);
+  useKeptPlace(KIV, !isLoading && shown === chosen, true);
 
   if (isLoading) return <UiSpinner />;
   if (failure !== undefined) return <FetchFailure reason={failure} onRetry={fetchAgain} />;
@@ -86,7 +76,6 @@ interface EpisodeRowProps {
 
 const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeRowProps) {
   const KIV = useKiv();
-  const dispatch = useDossierDispatch();
   const { created, start, category_description, downloads } = episode;
   const head = [
     !empty(created) && start && formatDayMonth(KIV, start),
@@ -96,7 +85,6 @@ const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeR
 
   // Whoever opens an episode with a single document wants that document.
   const redirectToCorrectPage = () => {
-    dispatch(leaveList({ tagId, episodeid: episode.episodeid }));
     if (only && others.length === 0 && canBeOpened(only)) {
       KIV.trigger("new-dossier:showDocument", userid, tagId, only.downloadid);
     } else {
@@ -109,7 +97,7 @@ const EpisodeRow = memo(function EpisodeRow({ episode, tagId, userid }: EpisodeR
       head={head.filter(Boolean).join(" · ")}
       title={episodeTitle(episode)}
       isNew={downloads.some((document) => isNewDossierDocument(KIV, document))}
-      onClick={redirectToCorrectPage}
+      onClick={() => openFromList(KIV, redirectToCorrectPage)}
       e2eid={`episode-${episode.episodeid}`}
     />
   );

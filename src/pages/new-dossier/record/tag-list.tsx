@@ -1,6 +1,7 @@
 import { hasNewDossierDocuments } from "../../../health-record/document.ts";
 import { readTag } from "../../../health-record/episode.ts";
 import { useKiv } from "../../../kit/index.ts";
+import { openFromList, useKeptPlace } from "../../../shell/list-place.ts";
 import type { Episode } from "../episodes.ts";
 import { Row } from "../frame.tsx";
 import { useDossier } from "../store.ts";
@@ -8,6 +9,7 @@ import { useDossier } from "../store.ts";
 export function TagList({ episodes }: { episodes: readonly Episode[] }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
+  useKeptPlace(KIV);
   // As keys of a record, so that tags that are numbers come first and in their order.
   const tags: Record<string, boolean> = {};
   for (const episode of episodes) {
@@ -21,7 +23,7 @@ export function TagList({ episodes }: { episodes: readonly Episode[] }) {
           key={tag}
           title={readTag(tag).label}
           isNew={isNew}
-          onClick={() => KIV.trigger("new-dossier:showTagsTimeline", userid, tag)}
+          onClick={() => openFromList(KIV, () => KIV.trigger("new-dossier:showTagsTimeline", userid, tag))}
         />
       ))}
     </ul>
