@@ -28,7 +28,7 @@ export function DateCriterion({ criterion: { name, selected, labels }, onChosen 
   const day = chosen ? humanDateToDateObj(KIV, chosen) : undefined;
   const value = day && toCalendarDate(day);
   const start = value && value.compare(now) > 0 ? value : now;
-  const [shown, setShown] = useState<DateValue>(start);
+  const [shown, setShown] = useState<DateValue>(now);
   const choose = ({ year, month, day: date }: CalendarDate) => {
     const text = dateObjToHumanDate(KIV, new Date(year, month - 1, date));
     selectCriterion(search, name, { id: text, title: text, start_date: text });
