@@ -238,6 +238,30 @@ test.each(frontEnds)("a late payment opens a document by itself in %s", async (_
   await page.getByText("Your payment has arrived").waitFor();
 });
 
+test.each(frontEnds)("%s looks for a relative's new documents, and says what the clinic lacks", async (_, front) => {
+  const answer = { result: "ERROR", specific_error: "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA", msg: "" } as const;
+  app.platform.control({
+    settings: { parentsDossierEnabled: 2 },
+    start: { dossier: { integrated: 1 } },
+    fail: [{ match: "_dossier_strong_auth", answer }],
+  });
+  const page = await openRecord(front);
+  await page.getByText("Cholesterol test").waitFor();
+  await goTo(page, front, `dossier/user/1002${front.list}`);
+  const dialog = page.getByRole("dialog");
+  const look = async () => {
+    await button(page, "Check for new documents").click();
+    await dialog.getByRole("textbox").fill("9221");
+    await button(page, "Check for updates").click();
+  };
+  await look();
+  await page.getByText("The clinic does not know this about Leo Rinaldi yet").waitFor();
+  if (front === newer) await page.keyboard.press("Escape");
+  await look();
+  await dialog.waitFor({ state: "detached" });
+  await page.getByText("Vaccination").waitFor();
+});
+
 test("whose a relative's document is stands on its page, where it is sent, and in what is said later", async () => {
   const page = await openRecord(newer);
   await page.getByText("Cholesterol test").waitFor();

@@ -1,6 +1,6 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { awaitAccess, tellDone } from "../../../health-record/outcomes.ts";
+import { awaitAccess, missingDatumText, tellDone } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
 import { healthRecordUser } from "../../../records/health-record-user.ts";
 import { View } from "../../../screen/index.ts";
@@ -64,7 +64,8 @@ export function askForUpdate(KIV: Kiv, userid: string, onNew: () => void): void 
       if (outcome.isHere()) KIV.execute("KIV:dialog:destroy");
       const answer = (refusal ?? {}) as Partial<ResponseEnvelope>;
       if (followAppWideRefusal(KIV, answer)) return;
-      outcome.tell({ type: "danger", msg: t(answer.msg || "Something Went Wrong") });
+      const msg = missingDatumText(KIV, userid, refusal) ?? t(answer.msg || "Something Went Wrong");
+      outcome.tell({ type: "danger", msg });
     }
   };
   KIV.execute("KIV:dialog:show", new UpdateDialog(check));

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { awaitAccess, tellDone } from "../../../health-record/outcomes.ts";
+import { awaitAccess, missingDatumText, tellDone } from "../../../health-record/outcomes.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -44,8 +44,9 @@ export function ManualUpdateBlock() {
       setIsOpen(false);
     } catch (refusal) {
       const isFollowed = followAppWideRefusal(KIV, asRefusal(refusal));
-      if (!isFollowed && outcome.isHere()) setError(refusalText(refusal));
-      else if (!isFollowed) outcome.tell({ type: "danger", msg: refusalText(refusal) });
+      const msg = missingDatumText(KIV, userid, refusal) ?? refusalText(refusal);
+      if (!isFollowed && outcome.isHere()) setError(msg);
+      else if (!isFollowed) outcome.tell({ type: "danger", msg });
     }
     setIsLoading(false);
   };
