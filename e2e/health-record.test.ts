@@ -176,6 +176,23 @@ test.each(everywhere)("whoever comes back to a long list of %s finds their place
   await isOpened();
 });
 
+test.each(frontEnds)("after half an hour an open document of %s asks for the code again", async (_, front) => {
+  app.platform.control({ sessionLimits: { idle: 7200, absolute: 7200 } });
+  const page = await openRecord(front, "/documents/9201");
+  const open = button(page, "Open");
+  await open.waitFor();
+  await app.lookAway(page, 31 * 60);
+  await enterCode(page);
+  await waitForRoute(page, "/documents/9201");
+  // Whoever stays there reads on, but gets nothing more out of it.
+  await open.waitFor();
+  await app.pass(31 * 60);
+  await open.click();
+  await enterCode(page);
+  await open.click();
+  await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
+});
+
 test.each(everywhere)("a document is paid for and opens in %s", async (_, front, viewport) => {
   const page = await openRecord(front, front.episode("8304"), viewport);
   await page.getByText("No longer available").waitFor();

@@ -1,10 +1,11 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { healthRecordUser } from "../records/health-record-user.ts";
 import { User } from "../records/user.ts";
 import {
   type AccessState,
   type AccessStep,
+  closeWhenOver,
   getDossierAuth,
   isDossierAccessValid,
   nextAccessStep,
@@ -91,6 +92,21 @@ describe("access of the signed-in user", () => {
     expect(isDossierAccessValid(KIV, 20)).toBe(true);
     stored = {};
     expect(isDossierAccessValid(KIV, 20)).toBe(false);
+  });
+
+  it.each([
+    ["an open document", "dossier/user/20/documents/9", 1800, true],
+    ["a relative's record", "dossier/user/30", 1800, true],
+    ["a document in time", "dossier/user/20/documents/9", 1700, false],
+    ["a record that a pass has opened", "dossier/user/20", undefined, false],
+    ["the page that asks already", "dossier/user/20/auth", 1800, false],
+    ["what somebody else has shared", "dossier/sharedDocuments/9/shares/1", 1800, false],
+  ])("asks again for %s only when its time is over", (_, route, ago, isOver) => {
+    stored = ago ? { dossierOTPVerification: Date.now() / 1000 - ago } : {};
+    KIV.getCurrentRoute = () => route;
+    KIV.forceNavigate = vi.fn();
+    expect(closeWhenOver(KIV)).toBe(isOver);
+    expect(KIV.forceNavigate).toHaveBeenCalledTimes(isOver ? 1 : 0);
   });
 
   it("lets a relative's pass serve once, and leaves the rest of the entry", () => {

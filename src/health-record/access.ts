@@ -44,6 +44,9 @@ export function nextAccessStep(state: AccessState): AccessStep | undefined {
   return !state.isPhoneApp || isOpen(state.passwordConfirmed, PASSWORD_LIFETIME, now) ? undefined : "password";
 }
 
+/** The person whose open record the address names; none on the way into it. */
+const RECORD = /^dossier\/user\/([^/]+)(?:\/(?!auth|disabled)|$)/;
+
 /** The person's entry in the signed-in user's data; nothing for whoever is neither that user nor a relative. */
 function managedPerson(KIV: Kiv, userid: Id | null | undefined): UserFields | undefined {
   const user = KIV.getLoggedUserData();
@@ -123,4 +126,20 @@ export function isDossierAccessValid(KIV: Kiv, userid: Id | null | undefined): b
     else user.set({ parents_info: { ...relatives, [id]: { ...relatives[id], ...spent } } });
   }
   return nextAccessStep(state) === undefined;
+}
+
+/**
+ * Has the page of an open record ask for the code, or the password, once the time of the last one is over. Answers whether
+ * it does, for whatever would hand out a document.
+ */
+export function closeWhenOver(KIV: Kiv): boolean {
+  const route = KIV.getCurrentRoute() ?? "";
+  const [, userid] = RECORD.exec(route) ?? [];
+  const state = readAccess(KIV, userid);
+  const step = nextAccessStep(state);
+  // A pass that is used up was for this visit, however long it takes.
+  const isOver = (step === "code" && state.codeConfirmed) || (step === "password" && state.passwordConfirmed);
+  if (!isOver) return false;
+  KIV.forceNavigate(route);
+  return true;
 }

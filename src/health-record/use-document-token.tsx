@@ -3,6 +3,7 @@ import type { Id } from "../core/envelope.ts";
 import { isTimestampBeforeNow } from "../core/formats/date-helpers.ts";
 import { UiConfirmDialog, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
+import { closeWhenOver } from "./access.ts";
 import { DocumentLinks, type DocumentToken } from "./document-links.ts";
 
 interface TokenOptions {
@@ -66,6 +67,7 @@ export function useDocumentToken(downloadid: Id, { given, onToken }: TokenOption
     isLoading,
     isRefused,
     withToken(action) {
+      if (closeWhenOver(KIV)) return;
       if (isUsable(kept)) action(kept.token);
       else setIsAsking(true);
     },

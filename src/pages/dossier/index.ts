@@ -1,7 +1,7 @@
 import { healthRecordUser } from "../../records/health-record-user.ts";
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
+import { closeWhenOver, leadToOwnRecord, recordOwner } from "../../health-record/access.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLateScreen } from "../../shell/late-screen.ts";
 import { showAccess } from "./access/access.ts";
@@ -36,6 +36,7 @@ export function register(KIV: Kiv): void {
   };
   const app: DossierApp = { name: "DossierApp", page: "dossier", state: {}, onStart: drop, onStop: drop };
   KIV.registerSubApp(app);
+  KIV.on("app:seen", () => void closeWhenOver(KIV));
   KIV.on("data:changed", (data) => {
     if (data === "documents") app.state.record = undefined;
   });

@@ -1,5 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { closeWhenOver } from "../../health-record/access.ts";
 import { isParentsDossierEnabled } from "../../health-record/settings.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
@@ -59,6 +60,7 @@ export function register(KIV: Kiv): void {
     },
   };
   KIV.registerSubApp(app);
+  KIV.on("app:seen", () => void closeWhenOver(KIV));
   KIV.on("data:changed", (data) => {
     if (data === "family") app.store?.dispatch(refreshUsers(healthRecordUser(KIV)._getDossierUsers()));
   });

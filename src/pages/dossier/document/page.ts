@@ -2,6 +2,7 @@ import { isOn } from "../../../core/envelope.ts";
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import { formatWrittenMoment } from "../../../core/formats/written-moment.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { closeWhenOver } from "../../../health-record/access.ts";
 import { type DossierDocumentFields, getDocumentOpenMode, isShownInApp } from "../../../health-record/document.ts";
 import { DocumentLinks, type DocumentToken } from "../../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
@@ -132,6 +133,7 @@ export class DocumentPage extends RecordView {
   }
 
   private withToken(action: (token: DocumentToken) => void): void {
+    if (closeWhenOver(this.KIV)) return;
     const { app, document } = this;
     const { token } = app.state;
     const isOfThis = String(token?.downloadid) === String(document.downloadid);

@@ -6,6 +6,7 @@ import {
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../../core/page/outcome.ts";
+import { closeWhenOver } from "../../../health-record/access.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { aboutRecord, tellShared } from "../../../health-record/outcomes.ts";
@@ -246,6 +247,7 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     view.on("done", () => unsent.keep(writer, undefined));
     const shareIt = documentSharer(KIV, downloadid, userid);
     view.on("share:click", async (data: SharedDocument) => {
+      if (closeWhenOver(KIV)) return;
       const about = aboutRecord(KIV, userid, aboutDocument(found.document));
       const outcome = awaitOutcome(KIV, { about, isShown: () => !view.isDestroyed });
       const words = unsent.read();

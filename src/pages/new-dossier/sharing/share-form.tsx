@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
+import { closeWhenOver } from "../../../health-record/access.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
 import { aboutDocument, type DossierDocumentFields } from "../../../health-record/document.ts";
 import { aboutRecord, tellShared } from "../../../health-record/outcomes.ts";
@@ -66,7 +67,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
 
   const send = async () => {
     setHasTried(true);
-    if (emailError || isTooShort) return;
+    if (emailError || isTooShort || closeWhenOver(KIV)) return;
     setRefusal("");
     setIsLoading(true);
     const details = { id: document.downloadid, passcode, onetime: once ? 1 : 0, expiration };
