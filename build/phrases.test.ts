@@ -131,7 +131,7 @@ const NOT_FOR_STAFF = [
   "Device Not Secure",
   "Dossier Missing Patient Datum",
   "Kiv Document Perhaps Own",
-  "Kiv Dossier Missing Relative Datum",
+  "Dossier Missing Patient Datum: of relative",
   "Dossier Payment Returned",
   "KIV Forgot User Not Retrieved",
   "KIV Max Attempts Description Two",

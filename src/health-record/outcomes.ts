@@ -26,7 +26,7 @@ export function missingDatumText(KIV: Kiv, userid: Id | null, refusal: unknown):
   const { specific_error } = (refusal ?? {}) as { specific_error?: string };
   if (specific_error !== "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA") return undefined;
   const name = relativeName(KIV, userid);
-  return name ? t("Kiv Dossier Missing Relative Datum", [name]) : t("Dossier Missing Patient Datum");
+  return name ? t("Dossier Missing Patient Datum: of relative", [name]) : t("Dossier Missing Patient Datum");
 }
 
 /** Takes the outcome of a step into somebody's record. */

@@ -152,11 +152,12 @@ export const pages: PageTable = {
     ],
     backTitle: "Go Back",
     backTitles: {
-      "*episodes/*/documents/*": "Go Back",
+      "*episodes/*/documents/*": "Kiv Dossier Back To Episode",
       "*episodes/*": "Kiv Dossier Back To Episodes",
       "*viewer*": "Kiv Dossier Back To Document",
       "*sendByEmail*": "Kiv Dossier Back To Document",
       "*sharedDocuments*": "Kiv Dossier Back To Document",
+      "*documents*": "Kiv Dossier Back To Episode",
     },
     beforeSignIn: ["dossier/sharedDocuments*"],
     demanded: ["dossier/sharedDocuments*"],

@@ -78,7 +78,7 @@ export class TwoFactor extends AccessForm {
     const relative = relativeName(this.KIV, this.userid);
     return {
       intro: hasRelatives ? t("Dossier Intro Relatives") : t("Dossier Intro"),
-      idnumberLabel: relative ? t("Dossier Idnumber Of", [relative]) : t("Idnumber"),
+      idnumberLabel: relative ? t("Idnumber: of relative", [relative]) : t("Idnumber"),
     };
   }
 

@@ -31,7 +31,7 @@ const labels = phraseKeys({
   doctor: "Resource",
   place: "View area",
   duration: "Duration",
-  price: "Price",
+  price: "Activity price",
 });
 
 type Fact = keyof typeof labels;

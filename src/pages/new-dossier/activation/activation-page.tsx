@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { isParentsDossierEnabled } from "../../../health-record/settings.ts";
-import { UiButton, UiFormField, UiSpinner, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
+import { UiButton, UiFormField, UiSpinner, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -19,20 +19,19 @@ export function DossierActivation() {
   const person = useDossier(currentUser);
   const isAccepted = !empty(person?.dossier_privacy);
   const hasRelatives = isParentsDossierEnabled(KIV) && KIV.getLoggedUser().getParentsNumber() > 0;
+  const intro = isAccepted
+    ? t(hasRelatives ? "Dossier Intro Relatives" : "Dossier Intro")
+    : t(hasRelatives ? "Dossier Intro Relatives: terms" : "Dossier Intro: terms");
   if (!person) {
     return (
-      <ScreenCard title={t("Dossier Title")}>
+      <ScreenCard title={t("Dossier Welcome: terms")}>
         <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
       </ScreenCard>
     );
   }
   return (
-    <ScreenCard title={t(isAccepted ? "Dossier Welcome" : "Dossier Title")}>
-      {isAccepted ? (
-        <Markup text={t(hasRelatives ? "Dossier Intro Relatives" : "Dossier Intro")} />
-      ) : (
-        <UiText color="text_light">{t("Dossier Subtitle")}</UiText>
-      )}
+    <ScreenCard title={t(isAccepted ? "Dossier Welcome" : "Dossier Welcome: terms")}>
+      <Markup text={intro} />
       <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
       <TermsCheckbox isAccepted={isAccepted} onAccept={() => dispatch(submitPrivacy(KIV))} />
       {isAccepted && <IdentityForm />}

@@ -76,7 +76,7 @@ export function ManualUpdateBlock() {
             keySubmit={update}
           />
           <UiButton loading={isLoading} onClick={update}>
-            {t("Dossier Check Updates Check Button")}
+            {t("Update: documents")}
           </UiButton>
         </div>
       </UiDialog>

@@ -36,7 +36,7 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
                 icon={faArrowUpRightFromSquare}
                 onClick={() => DocumentLinks.openExternalUrl(KIV, address({ readonly: 1 }))}
               >
-                {t("Dossier Open")}
+                {t("Show: document")}
               </UiButton>
             )}
             {download && (

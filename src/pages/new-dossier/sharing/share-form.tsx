@@ -117,7 +117,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
       )}
       <UiFormField
         title={t("Dossier Share Document Passcode Title")}
-        description={t("Dossier Long Passcode Subtitle", [PASSCODE_LENGTH])}
+        description={t("Dossier Passcode Subtitle: long", [PASSCODE_LENGTH])}
       >
         <UiTextInput
           type="number"
@@ -125,7 +125,7 @@ export function ShareForm({ document, way, onSent }: ShareFormProps) {
           autoComplete="off"
           charsLimit={PASSCODE_LENGTH}
           value={passcode}
-          error={hasTried && isTooShort ? t("Dossier Long Passcode Too Short", [PASSCODE_LENGTH]) : undefined}
+          error={hasTried && isTooShort ? t("Passcode Too Short: long", [PASSCODE_LENGTH]) : undefined}
           onChange={fill("passcode")}
         />
       </UiFormField>

@@ -13,7 +13,7 @@ import { ShareForm, type ShareWay, unsentShare } from "./share-form.tsx";
 
 const ways: ShareWay[] = ["email", "link"];
 const icons = { email: faEnvelope, link: faLink };
-const titles = phraseKeys({ email: "Dossier Send By Email", link: "Dossier Document Get Link" });
+const titles = phraseKeys({ email: "Dossier Share Document: by email", link: "Dossier Document Get Link" });
 
 /** The shares of a document that somebody was sent; a late answer belongs to another document. */
 function useShares(downloadid: DossierDocumentFields["downloadid"]) {
