@@ -1,19 +1,21 @@
 import { expect, test } from "vitest";
-import { expectNoBarriers, journeys, phone } from "./journey.ts";
+import { expectNoBarriers, hook, journeys, phone } from "./journey.ts";
 
 const app = journeys();
 
 /** Anna's appointments: of today, and of another day. */
 const [soon, later] = ["7001", "7003"];
 
-test("the front desk prints an appointment that its address names, and comes back to the patient", async () => {
+test("the front desk prints an appointment of the list, and comes back to the patient", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");
+  await page.goto(`${app.platform.url}/kiv/index.php?userid=1001&permanentAlert=Call+Petra#patients/user/1001`);
   // Only the list's record stands there, as for somebody who prints at once, and its state is written otherwise.
   app.platform.control({ fail: [{ match: `GET reservations/${later}` }] });
-  await page.goto(
-    `${app.platform.url}/kiv/index.php?userid=1001&permanentAlert=Call+Petra#patients/user/1001/print/${later}`,
-  );
+  await page
+    .locator(`[id="${later}"]`)
+    .getByRole("button", { name: /^View|^Open/ })
+    .click();
   await page.getByRole("heading", { name: "Anna Rinaldi" }).waitFor();
   await page.getByText("Call Petra").waitFor();
   await expectNoBarriers(page);
@@ -68,6 +70,31 @@ test("whoever goes back from a link to a patient's appointment is where the link
   await page.goBack();
   await page.getByRole("heading", { name: "Appointments" }).waitFor();
 });
+
+test.each([
+  ["older", "", "patients/user/1001/print/9999"],
+  ["newer", "?enableNewPatientShow=1", "patients/user/1001/print/9999"],
+])(
+  "in the %s console a link to a removed appointment leads to the patient's others, which open",
+  async (_, query, link) => {
+    const page = await app.open(`${query}#login`);
+    await app.signIn(page, "operator");
+    await page.getByLabel("Find a patient").waitFor();
+    await page.evaluate((hash) => {
+      location.hash = hash;
+    }, link);
+    await page.getByText("This appointment could not be found").waitFor();
+    const first = hook(page, "patient-appointments").getByRole("listitem").first();
+    await first
+      .getByRole("button")
+      .filter({ hasNotText: /Change|Cancel/ })
+      .first()
+      .click();
+    await page.getByRole("button", { name: "Print for the patient" }).waitFor();
+    await page.getByText("Back to the patient").click();
+    await first.waitFor();
+  },
+);
 
 test("staff who stand at the clinic with the patient check the patient in", async () => {
   app.platform.control({ settings: { checkinCodeType: 0 } });

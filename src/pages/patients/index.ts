@@ -65,7 +65,7 @@ export function register(KIV: Kiv): void {
     });
   };
   const print = (userid?: Param, id?: Param) =>
-    run(() => showPrintPage(KIV, app, { querystring: queryFor(userid), id: id ?? "", userid }));
+    run(() => showPrintPage(KIV, app, { querystring: queryFor(userid), id: id ?? "" }));
   const oldPrint = (encoded?: Param, id?: Param) =>
     run(() => showPrintPage(KIV, app, { querystring: decodeQuery(String(encoded ?? "")), id: id ?? "" }));
 

@@ -14,8 +14,6 @@ export interface PatientsApp extends SubApp {
   /** What the list on the device was asked for. */
   searchObject: ReservationFilter;
   reservations: Reservations;
-  /** Its print page waits for the list. */
-  selectedReservationId: Id | null;
   lastReservationAdded: Reservation | null;
   lastReservationModified: Reservation | null;
   store?: ConsoleStore;
@@ -37,7 +35,6 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
   const fresh = () => ({
     searchObject: new ReservationFilter(),
     reservations: KIV.request("reservation:entities:new"),
-    selectedReservationId: null,
     lastReservationAdded: null,
     lastReservationModified: null,
     store: undefined,

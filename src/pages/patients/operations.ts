@@ -9,7 +9,6 @@ import type { ReservationQuery } from "../../records/reservation-filter.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
-import { history } from "../../screen/index.ts";
 import { cancelForPatient } from "../../staff/cancellation.ts";
 import { gatherMessages } from "../../staff/earlier-messages.ts";
 import { forgetFoundPatient } from "../../staff/new-patient.ts";
@@ -44,13 +43,11 @@ export const loadAppointments =
   async (dispatch, getState) => {
     const request = Symbol("appointments");
     Object.assign(app, { listRequest: request, listQuery: query });
-    // The filter names the new patient already, and the print page would find the one before under it.
+    // The filter names the new patient already, and the list of the one before would count as theirs.
     app.reservations.reset();
     dispatch(reservationsRequested());
     const found = await fetchAppointments(KIV, app, query).catch(() => undefined);
     if (app.listRequest !== request) return;
-    const awaited = app.selectedReservationId;
-    app.selectedReservationId = null;
     if (found?.answer.result !== "OK") {
       const isLost = found?.answer.exception === NO_ANSWER;
       const reason = isLost ? t("Page Failed Text") : found?.answer.msg;
@@ -63,8 +60,6 @@ export const loadAppointments =
     }
     app.reservations = found.list;
     dispatch(showAppointments(KIV, found.reservations));
-    // The link was to the appointment: whoever goes back from it wants the page before, not this list.
-    if (awaited && found.reservations.length > 0) history.leadOn(() => KIV.trigger("patients:print", awaited));
   };
 
 /** Asks once more for what the list shows. */
@@ -122,9 +117,7 @@ export const changePatient =
     }
     dispatch(setUserid(userid));
     KIV.navigate(`patients/user/${pathSegment(userid)}`, { replace: String(before) === String(userid) });
-    // The appointment whose page waits for the list may be a past one.
-    const asked = app.selectedReservationId ? 1 : pastRes(options);
-    await dispatch(loadAppointments(KIV, app, { userid: String(userid), pastRes: asked }));
+    await dispatch(loadAppointments(KIV, app, { userid: String(userid), pastRes: pastRes(options) }));
   };
 
 export const changeOnlyFuture =

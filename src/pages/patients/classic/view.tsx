@@ -16,9 +16,8 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
   // The search for patients asks the session what it finds.
   const options = readListOptions(KIV);
   storeListOptions(KIV, { optFutureRes: options.optFutureRes });
-  // Other pages lead back to the patient alone. The appointment whose page waits for the list may be a past one.
-  const wanted = app.selectedReservationId ? 1 : pastRes(options);
-  const asked: ReservationQuery = { pastRes: String(wanted), ...parseQueryString(query) };
+  // Other pages lead back to the patient alone.
+  const asked: ReservationQuery = { pastRes: String(pastRes(options)), ...parseQueryString(query) };
   app.loadSearchObject({ ...asked });
   const userid = empty(asked.userid) ? null : (asked.userid ?? null);
 
@@ -31,7 +30,7 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
   );
   KIV.mainRegion.show(kitView(KIV, page, store), (isLatest) => rereadPatient(KIV, app, isLatest), true);
   KIV.trigger("showBack", false);
-  if (isListKnown(app) && !app.selectedReservationId) {
+  if (isListKnown(app)) {
     store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
     KIV.trigger("page:kept");
   } else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {

@@ -1,7 +1,9 @@
 import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import type { Id } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { offerAnotherTry } from "../../../core/navigation/page-problem.ts";
 import { goBackToList } from "../../../core/navigation/way-back.ts";
+import { NO_ANSWER } from "../../../core/requests/requests.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -11,6 +13,7 @@ import { isPaymentKnown } from "../../../records/reservation-status.ts";
 import { history } from "../../../screen/index.ts";
 import { takeProviderEnd } from "../../../services/late-payment.ts";
 import { findUnderWay, paymentKey } from "../../../services/payments-under-way.ts";
+import { waitForPage } from "../../../shell/waiting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
 import { changedQuery } from "../classic/query.ts";
@@ -21,11 +24,7 @@ export interface PrintOptions {
   /** What the console's list was asked for. */
   querystring: string;
   id: Id;
-  userid?: Id | null;
 }
-
-/** The appointment that each run of the page has sent the console for, which must not send back for ever. */
-const awaited = new WeakMap<object, Id>();
 
 /** Another page may have handed over an appointment; only the one that the route names is shown. */
 function handedOver(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined {
@@ -35,9 +34,12 @@ function handedOver(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined
   return found.find((one) => one && String(one.get("resid")) === String(id)) ?? undefined;
 }
 
-function openConsole(KIV: Kiv, querystring: string, userid: Id | null | undefined): void {
+/** With the patient whom the address names, or else whose appointment it is. Who only looks has a list of all. */
+function openConsole(KIV: Kiv, querystring: string, reservation: ReservationFields = {}): void {
+  const named = parseQueryString(querystring).userid;
+  const userid = empty(named) && !KIV.isViewerLoggedIn() ? patientOf(KIV, reservation) : named;
   if (usesNewerPage(KIV, "patients")) KIV.trigger("patients:show", userid);
-  else KIV.trigger("patients:old_show", querystring);
+  else KIV.trigger("patients:old_show", empty(userid) ? querystring : changedQuery(querystring, { userid }));
 }
 
 /** The provider's page leads back here when staff have called the payment off there. */
@@ -49,47 +51,30 @@ function tellUnpaid(KIV: Kiv, reservation: ReservationFields): void {
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Patient Payment Not Received") });
 }
 
-/** Whose appointment it is, where a link names nothing else; the console lists one patient's only. */
-async function findPatient(KIV: Kiv, id: Id): Promise<Id | "left" | undefined> {
-  const route = KIV.getCurrentRoute();
-  KIV.TM.blockLoading();
-  const answer = await readReservation(KIV, id);
-  KIV.TM.unblockLoading();
-  if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return "left";
-  return (answer?.return && patientOf(KIV, answer.return)) ?? undefined;
-}
-
-export function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id, userid }: PrintOptions): void {
-  const filter = app.loadSearchObject(parseQueryString(querystring));
-  const isListStale = app.reservations.isEmpty() || filter.hasChanged();
-  const lacksPast = empty(filter.get("pastRes"));
-  const given = handedOver(KIV, app, id);
-  const reservation =
-    (isListStale ? given : undefined) ?? app.reservations.find((one) => String(one.get("resid")) === String(id));
-
-  const showConsole = () => openConsole(KIV, querystring, userid);
-  const tellMissing = () => KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
-  if (reservation) {
-    awaited.delete(app.searchObject);
-    app.selectedReservationId = null;
-    const view = new PrintView(KIV, app, reservation, () => goBackToList(KIV) || showConsole());
+/** Shows the appointment that the address names, whichever list the device has. */
+export async function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id }: PrintOptions): Promise<void> {
+  const show = (reservation: Reservation) => {
+    const goBack = () => goBackToList(KIV) || openConsole(KIV, querystring, reservation.attributes);
+    const view = new PrintView(KIV, app, reservation, goBack);
     KIV.mainRegion.show(view, (isLatest) => view.refresh(isLatest), true);
     tellUnpaid(KIV, reservation.attributes);
-  } else if (empty(filter.get("userid")) && KIV.isAdminLoggedIn() && !KIV.isViewerLoggedIn()) {
-    findPatient(KIV, id).then((patient) => {
-      if (patient === "left") return;
-      if (patient) app.selectedReservationId = id;
-      const query = patient ? changedQuery(querystring, { userid: patient }) : querystring;
-      history.leadOn(() => openConsole(KIV, query, patient));
-      if (!patient) tellMissing();
-    });
-  } else if ((isListStale || lacksPast) && awaited.get(app.searchObject) !== id) {
-    awaited.set(app.searchObject, id);
-    app.selectedReservationId = id;
-    showConsole();
+    return view;
+  };
+  const given = handedOver(KIV, app, id);
+  const known = app.reservations.find((one) => String(one.get("resid")) === String(id)) ?? given;
+  if (known) {
+    await show(known).refresh();
+    return;
+  }
+  const isWaiting = waitForPage(KIV);
+  const answer = await readReservation(KIV, id, { preventThrowException: true });
+  if (!isWaiting()) return;
+  if (answer?.result === "OK" && answer.return) {
+    show(KIV.request("reservation:entity:new").set({ ...answer.return, resid: id }));
+  } else if (!answer || answer.exception === NO_ANSWER) {
+    offerAnotherTry(KIV);
   } else {
-    awaited.delete(app.searchObject);
-    app.selectedReservationId = null;
-    tellMissing();
+    history.leadOn(() => openConsole(KIV, querystring));
+    KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
   }
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
+import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { registerReservationRecords } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -7,7 +8,7 @@ import { createPatientsApp, type PatientsApp } from "../module.ts";
 import { clinicDay, isCheckinDay } from "./check-in.ts";
 import { showPrintPage } from "./controller.ts";
 import { printValues } from "./values.ts";
-import type { PrintView } from "./view.ts";
+import { PrintView } from "./view.ts";
 
 const visit: ReservationFields = {
   resid: "7",
@@ -70,71 +71,77 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-function openedFor(id: string, prepare: (app: PatientsApp, KIV: Kiv) => void, stored = {}) {
-  const { KIV, shown } = clinic({ stored });
-  const app = createPatientsApp(KIV);
-  const sentBack = vi.fn();
-  KIV.on("patients:show", sentBack);
-  const alerts: (string | undefined)[] = [];
-  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.type) });
-  const open = () => showPrintPage(KIV, app, { querystring: "&userid=1001", id, userid: "1001" });
-  prepare(app, KIV);
-  open();
-  return { app, shown, sentBack, alerts, open };
-}
 const record = (KIV: Kiv, resid: string) => KIV.request("reservation:entity:new").set({ ...visit, resid });
 
-it("shows the appointment that the address names, and no other that was handed over", () => {
-  const other = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "8") }));
-  expect([other.shown.mock.calls.length, other.sentBack.mock.calls, other.app.selectedReservationId]).toEqual([
-    0,
-    [["1001"]],
-    "7",
-  ]);
-  const moved = openedFor("7", (app, KIV) => Object.assign(app, { lastReservationModified: record(KIV, "7") }));
-  expect([moved.shown.mock.calls.length, moved.sentBack.mock.calls]).toEqual([1, []]);
-  // What was booked counts only on the way from the booking.
-  const booked = (app: PatientsApp, KIV: Kiv) => Object.assign(app, { lastReservationAdded: record(KIV, "7") });
-  expect(openedFor("7", booked).shown).not.toHaveBeenCalled();
-  expect(openedFor("7", booked, { from_summary_reservation: 1 }).shown).toHaveBeenCalledOnce();
+function printPage({ querystring = "&userid=1001", ...more }: Clinic & { querystring?: string } = {}) {
+  const { KIV, shown } = clinic(more);
+  const ajaxRest = vi.fn(async (): Promise<ResponseEnvelope> => ({ result: "OK", return: { ...visit, resid: "7" } }));
+  Object.assign(KIV, { ajaxRest, isViewerLoggedIn: () => false });
+  const app = createPatientsApp(KIV);
+  const goneBack = vi.fn();
+  KIV.on("patients:show", goneBack);
+  const alerts: (string | undefined)[] = [];
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.type) });
+  const open = () => showPrintPage(KIV, app, { querystring, id: "7" });
+  return { KIV, app, shown, goneBack, alerts, ajaxRest, open };
+}
+
+it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
+  ["of the list", (_, app) => void app.reservations.add({ ...visit }), {}, true],
+  ["that was just moved", (KIV, app) => Object.assign(app, { lastReservationModified: record(KIV, "7") }), {}, true],
+  [
+    "that was just booked",
+    (KIV, app) => Object.assign(app, { lastReservationAdded: record(KIV, "7") }),
+    { from_summary_reservation: 1 },
+    true,
+  ],
+  ["that was booked before", (KIV, app) => Object.assign(app, { lastReservationAdded: record(KIV, "7") }), {}, false],
+  [
+    "that no other page has handed over",
+    (KIV, app) => Object.assign(app, { lastReservationModified: record(KIV, "8") }),
+    {},
+    false,
+  ],
+])("shows the appointment %s, and asks the clinic first for what is not at hand", async (_, hold, stored, isAtHand) => {
+  const { KIV, app, shown, open } = printPage({ stored: { ...stored } });
+  hold(KIV, app);
+  const opening = open();
+  const views = () => shown.mock.calls.map(([view]) => view).filter((view) => view instanceof PrintView);
+  expect(views()).toHaveLength(isAtHand ? 1 : 0);
+  await opening;
+  expect(views().map((view) => view.data().resid)).toEqual(["7"]);
 });
 
 it("keeps the page, and who reads it, where they are unless the platform tells something new", () => {
-  const { shown, app } = openedFor("7", (app, KIV) =>
-    Object.assign(app, { lastReservationModified: record(KIV, "7") }),
-  );
+  const { KIV, app, shown, open } = printPage();
+  const moved = record(KIV, "7");
+  app.lastReservationModified = moved;
+  void open();
   const view = shown.mock.calls[0]?.[0].render();
   const heading = view?.find("h1");
-  app.lastReservationModified?.set({ is_reschedulable: 1 });
+  moved.set({ is_reschedulable: 1 });
   expect(view?.find("h1")).toBe(heading);
-  app.lastReservationModified?.set({ lname: "Neri" });
+  moved.set({ lname: "Neri" });
   expect(view?.find("h1")?.textContent).toContain("Neri");
 });
 
 it.each([
   ["a clinic", false, "1001"],
   ["a portal", true, "55"],
-])("finds the patient of an appointment that a link names alone, at %s", async (_, isPortal, patient) => {
-  const { KIV } = clinic({ isPortal });
-  const found = { resid: "7", memberid: "1001", portal_memberid: "55" };
-  const ajaxRest = vi.fn(async () => ({ result: "OK", return: found }));
-  const loadingRegion = { show: vi.fn(), reset: vi.fn() };
-  Object.assign(KIV, { ajaxRest, loadingRegion, isViewerLoggedIn: () => false, getCurrentRoute: () => "" });
-  const app = createPatientsApp(KIV);
-  const opened = vi.fn();
-  KIV.on("patients:show", opened);
-  showPrintPage(KIV, app, { querystring: "&", id: "7" });
-  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith(patient));
-  expect(app.selectedReservationId).toBe("7");
+])("leads from an appointment that a link names alone to its patient, at %s", async (_, isPortal, patient) => {
+  const { shown, goneBack, ajaxRest, open } = printPage({ isPortal, querystring: "&" });
+  ajaxRest.mockResolvedValue({ result: "OK", return: { resid: "7", memberid: "1001", portal_memberid: "55" } });
+  await open();
+  const back = shown.mock.lastCall?.[0].events()["click #reservations_BackBtn"];
+  if (typeof back === "function") back(new Event("click"), document.body);
+  expect(goneBack).toHaveBeenCalledWith(patient);
 });
 
-it("waits for the console's list once, and then says that the appointment is not there", () => {
-  const { open, app, shown, sentBack, alerts } = openedFor("7", () => {});
-  open();
-  expect([sentBack.mock.calls.length, alerts, app.selectedReservationId]).toEqual([1, ["danger"], null]);
-  app.reservations.add({ ...visit });
-  open();
-  expect(shown).toHaveBeenCalledOnce();
+it("says in the console that the appointment is not there", async () => {
+  const { goneBack, alerts, ajaxRest, open } = printPage();
+  ajaxRest.mockResolvedValue({ result: "ERROR" });
+  await open();
+  expect([goneBack.mock.calls, alerts]).toEqual([[["1001"]], ["danger"]]);
 });
 
 it.each<[string, ReservationFields, boolean]>([

@@ -133,7 +133,6 @@ export class PrintView extends View {
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
     this.listenTo(KIV, "reservations:checkin:done", this.markCheckedIn);
     this.complete();
-    this.refresh();
   }
 
   override onDestroy(): void {
