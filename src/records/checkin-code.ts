@@ -111,3 +111,15 @@ export function getCheckinCodeInfo(
     checkincode_image_url: codeImage(KIV, reservation, code),
   };
 }
+
+/** The picture of a code, whose address answers with a picture written as an address; nothing where it cannot be had. */
+export async function fetchCodePicture(address: string | null | undefined): Promise<string | undefined> {
+  if (!address) return undefined;
+  try {
+    const answer = await fetch(address);
+    const picture = answer.ok ? (await answer.text()).trim() : "";
+    return picture.startsWith("data:image/") ? picture : undefined;
+  } catch {
+    return undefined;
+  }
+}

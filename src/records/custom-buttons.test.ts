@@ -19,7 +19,7 @@ const KIV = fakeKiv({
 describe("a button of the clinic's own", () => {
   it("opens its address with a token, from either form of the setting", () => {
     settings.reservationCustomButton = "Invoice#####https://clinic.example/invoice?a=1";
-    settings.reservationCustomButton2 = { url: "https://clinic.example/paper?b=2" };
+    settings.reservationCustomButton2 = { enabled: 1, url: "https://clinic.example/paper?b=2" };
     const query = "&dbName=clinic_one&mobile=0&token=a%26b";
     const open = (button: "reservationCustomButton" | "reservationCustomButton2") =>
       buildCustomButtonUrl(KIV, button, { token: "a&b" });

@@ -1,17 +1,14 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { leaveTo } from "../../core/navigation/leave-page.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { insuranceOf } from "../../records/reservation-patient.ts";
 import { keepListPlace } from "../../shell/list-place.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
 import { beginMove } from "../../visit/begin-move.ts";
+import { searchSignedOut } from "../../visit/search-signed-out.ts";
 import { startVisit } from "../../visit/visit.ts";
 import type { PatientCard } from "./card.ts";
-
-/** What belongs to the session that ends, and must not start the next one. */
-const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
 
 /** Where this page is, for the pages that lead back to it. */
 export const here = (KIV: Kiv) => ({ page: "patients", route: KIV.getCurrentRoute() });
@@ -69,15 +66,12 @@ export async function bookAgainForPatient(
         ...(KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") && planFields(card)),
       }
     : { userid };
-  if (!KIV.isFromKEZ111()) {
-    keepListPlace(KIV);
-    startVisit(KIV, answers, { anchor: here(KIV) });
+  if (KIV.isFromKEZ111()) {
+    await searchSignedOut(KIV, `search/query/${encodeFormData(answers)}`);
     return;
   }
-  // The clinic's own page signed this person in for one purpose only.
-  const route = `search/query/${encodeFormData(answers)}`;
-  const isSignedOut = await KIV.LM.doLogout(true);
-  if (isSignedOut) leaveTo(KIV.getKivPageUrl({ page: "search", route }, {}, SESSION_PARAMETERS));
+  keepListPlace(KIV);
+  startVisit(KIV, answers, { anchor: here(KIV) });
 }
 
 export function moveAppointment(

@@ -74,14 +74,3 @@ export async function isAtPlace(KIV: Kiv, { latitude, longitude }: ReservationFi
   const place = { latitude: Number(latitude), longitude: Number(longitude) };
   return position !== undefined && myPositionIn(position.coords, place, RADIUS_KM);
 }
-
-/** The picture's address answers with a picture written as an address. */
-export async function fetchCodePicture(address: string): Promise<string | undefined> {
-  try {
-    const answer = await fetch(address);
-    const picture = answer.ok ? (await answer.text()).trim() : "";
-    return picture.startsWith("data:image/") ? picture : undefined;
-  } catch {
-    return undefined;
-  }
-}

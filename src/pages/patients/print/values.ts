@@ -1,5 +1,4 @@
-import { constants } from "../../../core/constants.ts";
-import { type Flag, isOn } from "../../../core/envelope.ts";
+import type { Flag } from "../../../core/envelope.ts";
 import { countryName } from "../../../core/formats/countries.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import { isFree, mayShowPrice } from "../../../core/formats/money.ts";
@@ -7,7 +6,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
-import type { CustomButton } from "../../../records/custom-buttons.ts";
+import { customButtonLabel, customButtons } from "../../../records/custom-buttons.ts";
 import { visitWithOwnPayment } from "../../../records/own-payment.ts";
 import { deadlineText } from "../../../records/payment-deadline.ts";
 import { hasNumber, isBooked, keptPrescription } from "../../../records/prescription-search.ts";
@@ -26,7 +25,6 @@ import { onlinePriceRows } from "../../../records/reservation-payment.ts";
 import { paymentDetails, priceRows } from "../../../records/reservation-price.ts";
 import {
   isOnSiteReservation,
-  isPaymentMade,
   isPaymentSettled,
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
@@ -71,29 +69,6 @@ function prices(KIV: Kiv, reservation: ReservationFields) {
     ? []
     : [...priceRows(KIV, known, labels), ...onlinePriceRows(KIV, known)];
   return { showPrice: mayShowPrice(KIV, reservation) && rows.length > 0, prices: rows };
-}
-
-/** Older settings hold label and address in one text. */
-function buttonLabel(KIV: Kiv, button: CustomButton): string {
-  const setting: unknown = KIV.config.getInstanceConfig(button);
-  if (button === "reservationCustomButton" && KIV.config.isOldCustomButton(KIV)) {
-    const [label = "", address] = String(setting ?? "").split(constants.DESCRIPTION_SEPARATOR);
-    return address === undefined ? "" : t(label);
-  }
-  const { enabled, label, url } = (setting ?? {}) as { enabled?: Flag; label?: string; url?: string };
-  return isOn(enabled) && label && url ? t(label) : "";
-}
-
-function customButtons(KIV: Kiv, reservation: ReservationFields) {
-  const { isCustomButtonVisible, isCustomButton2Visible } = reservation;
-  const isForced = KIV.config.isSettingOn("reservationCustomButtonForceVisibility");
-  const isFirstDue =
-    isCustomButtonVisible === undefined ? isForced || isPaymentMade(reservation) : !empty(isCustomButtonVisible);
-  const isSecondDue = isCustomButton2Visible === undefined || !empty(isCustomButton2Visible);
-  return [
-    { name: "reservationCustomButton", label: isFirstDue && buttonLabel(KIV, "reservationCustomButton") },
-    { name: "reservationCustomButton2", label: isSecondDue && buttonLabel(KIV, "reservationCustomButton2") },
-  ].filter(({ label }) => label);
 }
 
 function place(KIV: Kiv, reservation: ReservationFields) {
@@ -164,7 +139,9 @@ export function printValues(KIV: Kiv, record: Reservation) {
     ot_printReservationAdditionalInfo: clean(reservation.ot_printReservationAdditionalInfo),
     addPaymentMethodBanner: asksForPaymentMethod && t("Add Payment Method Banner"),
     searchByPrescription: hasMorePrescribed(KIV, reservation),
-    customButtons: customButtons(KIV, reservation),
+    customButtons: customButtons
+      .map((name) => ({ name, label: customButtonLabel(KIV, name, reservation) }))
+      .filter(({ label }) => label),
     payment_info: paymentDetails(reservation)?.info,
     isPaymentSettled: isPaymentSettled(reservation),
     lang: KIV.config.get("lang"),

@@ -8,6 +8,7 @@ import { pageGlobals } from "../../../core/start/globals.ts";
 import { t } from "../../../phrases/translator.ts";
 import { aboutVisit } from "../../../records/about-visit.ts";
 import { addToCalendar, addToWallet } from "../../../records/appointment-files.ts";
+import { fetchCodePicture } from "../../../records/checkin-code.ts";
 import type { CustomButton } from "../../../records/custom-buttons.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -22,7 +23,7 @@ import { wayToVisit } from "../../../staff/visit-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { routeForSamePerson } from "../../../visit/visit.ts";
 import type { PatientsApp } from "../module.ts";
-import { fetchCodePicture, isAtPlace, isCheckinDay } from "./check-in.ts";
+import { isAtPlace, isCheckinDay } from "./check-in.ts";
 import { printValues } from "./values.ts";
 import "./reservations-print-code.hbs";
 import "./reservations-print-place.hbs";
@@ -212,8 +213,7 @@ export class PrintView extends View {
       this.find<HTMLImageElement>("#checkincode_image"),
       this.find("#checkincode_image_loader"),
     ];
-    const address = picture?.dataset.address;
-    const found = address ? await fetchCodePicture(address) : undefined;
+    const found = await fetchCodePicture(picture?.dataset.address);
     if (!picture || !loader || !found) return;
     picture.src = found;
     picture.hidden = false;

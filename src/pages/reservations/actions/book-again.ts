@@ -1,6 +1,5 @@
 import type { Flag } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { leaveTo } from "../../../core/navigation/leave-page.ts";
 import { t } from "../../../phrases/translator.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -14,6 +13,7 @@ import {
 import { empty } from "../../../utilities/emptiness.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
+import { searchSignedOut } from "../../../visit/search-signed-out.ts";
 import { leaveLink } from "../../../visit/visit.ts";
 import type { AppointmentAction } from "./action.ts";
 
@@ -22,9 +22,6 @@ declare module "../../../core/config/instance-settings.ts" {
     kivHideBookAgainButton: Flag;
   }
 }
-
-/** What belongs to the session that ends, and must not start the next one. */
-const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
 
 const isBookAgainHidden = (KIV: Kiv): boolean =>
   KIV.config.isSettingOn("kivHideBookAgainButton") || !KIV.TM.isMenuPageVisibileForUserRole("search");
@@ -62,18 +59,16 @@ export function searchRoute(KIV: Kiv, reservation: ReservationFields): string | 
 
 export async function searchAgain(KIV: Kiv, reservation: ReservationFields): Promise<void> {
   const route = searchRoute(KIV, reservation);
-  if (!KIV.isFromKEZ111()) {
-    const patient = patientOf(KIV, reservation);
-    const { activityid, areaid } = reservation;
-    const insuranceid = insuranceOf(KIV, reservation);
-    leaveLink(KIV, { activityid, resourceid: doctorOf(KIV, reservation), areaid, insuranceid });
-    const isRelatives = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
-    KIV.changePage("search", route && isRelatives ? `${route}&userid=${pathSegment(patient)}` : route);
+  if (KIV.isFromKEZ111()) {
+    await searchSignedOut(KIV, route);
     return;
   }
-  // The clinic's own page signed this patient in for one appointment only.
-  const isSignedOut = await KIV.LM.doLogout(true);
-  if (isSignedOut) leaveTo(KIV.getKivPageUrl({ page: "search", route: route ?? "search" }, {}, SESSION_PARAMETERS));
+  const patient = patientOf(KIV, reservation);
+  const { activityid, areaid } = reservation;
+  const insuranceid = insuranceOf(KIV, reservation);
+  leaveLink(KIV, { activityid, resourceid: doctorOf(KIV, reservation), areaid, insuranceid });
+  const isRelatives = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
+  KIV.changePage("search", route && isRelatives ? `${route}&userid=${pathSegment(patient)}` : route);
 }
 
 export const bookAgain: AppointmentAction = {

@@ -1,47 +1,23 @@
 import { useEffect, useState } from "react";
-import { constants } from "../../../core/constants.ts";
-import { type Flag, isOn } from "../../../core/envelope.ts";
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AccessToken } from "../../../core/requests/token-service.ts";
 import { UiButton, UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { type CustomButton, getCustomButtonToken, openCustomButton } from "../../../records/custom-buttons.ts";
+import {
+  type CustomButton,
+  customButtonLabel,
+  getCustomButtonToken,
+  openCustomButton,
+} from "../../../records/custom-buttons.ts";
 import { isBlockAllowed } from "../../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { isPaymentMade } from "../../../records/reservation-status.ts";
-import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./action.ts";
-
-declare module "../../../core/config/instance-settings.ts" {
-  interface InstanceSettings {
-    /** Shows the first of the clinic's own buttons also before the appointment is paid. */
-    reservationCustomButtonForceVisibility: Flag;
-  }
-}
-
-/** What the clinic has written on its button; nothing where the button is not complete. */
-function buttonLabel(KIV: Kiv, button: CustomButton): string {
-  const setting: unknown = KIV.config.getInstanceConfig(button);
-  if (button === "reservationCustomButton" && KIV.config.isOldCustomButton(KIV)) {
-    const [label, address] = String(setting ?? "").split(constants.DESCRIPTION_SEPARATOR);
-    return address ? (label ?? "") : "";
-  }
-  const { enabled, url, label } = (setting ?? {}) as { enabled?: Flag; url?: string; label?: string };
-  return isOn(enabled) && url && label ? label : "";
-}
 
 /** For a clinic's own booking page an older setting speaks where the newer one is missing. */
 function isFirstAllowed(KIV: Kiv): boolean {
   const blocks = KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation ?? {};
   return isBlockAllowed(KIV, "custom_button" in blocks ? "custom_button" : "download_invoice_button");
-}
-
-function isFirstDue(KIV: Kiv, reservation: ReservationFields): boolean {
-  const { isCustomButtonVisible } = reservation;
-  if (isCustomButtonVisible !== undefined) return !empty(isCustomButtonVisible);
-  const isForced = KIV.config.isSettingOn("reservationCustomButtonForceVisibility");
-  return isForced || isPaymentMade(reservation);
 }
 
 /** The link's token is there before the press, so that the page opens at once. */
@@ -85,7 +61,7 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
         onClick={press}
         e2eid={button}
       >
-        {t(buttonLabel(KIV, button))}
+        {customButtonLabel(KIV, button, reservation)}
       </UiButton>
       <UiConfirmDialog
         open={isExpired}
@@ -97,20 +73,16 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
   );
 }
 
-const customLink = (button: CustomButton, isShown: AppointmentAction["isShown"]): AppointmentAction => ({
+const customLink = (button: CustomButton, isAllowed: (KIV: Kiv) => boolean): AppointmentAction => ({
   name: button,
   place: "links",
-  label: (KIV) => t(buttonLabel(KIV, button)),
-  isShown: (KIV, reservation) => buttonLabel(KIV, button) !== "" && isShown(KIV, reservation),
+  label: (KIV, reservation) => customButtonLabel(KIV, button, reservation),
+  isShown: (KIV, reservation) => isAllowed(KIV) && customButtonLabel(KIV, button, reservation) !== "",
   Control: TokenLinkButton,
 });
 
 /** The clinic's own pages about an appointment, such as its invoice. */
 export const customLinks = [
-  customLink("reservationCustomButton", (KIV, reservation) => isFirstAllowed(KIV) && isFirstDue(KIV, reservation)),
-  customLink(
-    "reservationCustomButton2",
-    (KIV, { isCustomButton2Visible }) =>
-      isBlockAllowed(KIV, "custom_button2") && (isCustomButton2Visible === undefined || !empty(isCustomButton2Visible)),
-  ),
+  customLink("reservationCustomButton", isFirstAllowed),
+  customLink("reservationCustomButton2", (KIV) => isBlockAllowed(KIV, "custom_button2")),
 ];

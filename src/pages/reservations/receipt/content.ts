@@ -3,6 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { noteMarkup } from "../../../kit/clinic/note-markup.ts";
 import { statusTagLook } from "../../../kit/clinic/reservation-status-tag.tsx";
 import { t } from "../../../phrases/translator.ts";
+import { fetchCodePicture } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import {
@@ -17,7 +18,7 @@ import { areaAddress, areaPhone, informationTexts, siteName, typologyTitle } fro
 import { dueText, wayToPayInstead } from "../price/pay-instead.ts";
 import { isPriceVisible, paymentRows, priceRows } from "../price/price.ts";
 import type { ReservationsState } from "../store.ts";
-import { codePicture, pictureFor } from "./pictures.ts";
+import { pictureFor } from "./pictures.ts";
 import { paragraphsOf } from "./rich-text.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -57,7 +58,7 @@ export async function receiptContent(
   const hasPicture = showsCode && (code.type === 0 || code.type === 1);
   const [logo, codeImage] = await Promise.all([
     pictureFor(config.getInstanceConfig("headerLogo")),
-    hasPicture ? codePicture(code.checkincode_image_url) : undefined,
+    hasPicture ? fetchCodePicture(code.checkincode_image_url).then(pictureFor) : undefined,
   ]);
   const notes = reservation.summary ? [{ title: t("Notes"), text: noteMarkup(reservation.summary) }] : [];
   const { new_status } = getReservationStatusTag(KIV, reservation);

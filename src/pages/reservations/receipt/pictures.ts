@@ -33,15 +33,3 @@ export function hexColor(color: string): string {
   // One that lets the ground shine through comes as "rgba(…)".
   return context.fillStyle.startsWith("#") ? context.fillStyle : "#000000";
 }
-
-/** The platform answers with the address of a picture, written as a text. */
-export async function codePicture(address: string | null | undefined): Promise<string | undefined> {
-  if (!address) return undefined;
-  try {
-    const answer = await fetch(address);
-    const picture = (await answer.text()).trim();
-    return answer.ok && picture.startsWith("data:image/") ? pictureFor(picture) : undefined;
-  } catch {
-    return undefined;
-  }
-}
