@@ -10,8 +10,9 @@ const SERVICE = "Cardiology visit with electrocardiogram";
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const answers = (page: Page) =>
-  page.getByText("This booking answers the request from the website that you opened last.");
-const waits = (page: Page) => page.getByText("The request from the website that you opened last is still waiting.");
+  page.getByText(/^This booking answers the request from the website that was opened in this window at 09:0/);
+const waits = (page: Page) =>
+  page.getByText(/^The request from the website that was opened in this window at 09:0\d is still waiting/);
 const asked = (page: Page) => new URL(page.url()).searchParams;
 
 async function openFor(page: Page, name: string): Promise<void> {
@@ -131,6 +132,8 @@ test("what staff have said of a request by mistake can be taken back, whichever 
   await page.waitForURL(summary);
   await answers(page).waitFor();
   await told(/penicillin/).waitFor();
+  for (const choice of ["It is for something else", "This booking answers it"]) await button(page, choice).click();
+  await told(/penicillin/).waitFor();
   await page.reload();
   await answers(page).waitFor();
   await book(page);
@@ -146,6 +149,20 @@ test("what staff have said of a request by mistake can be taken back, whichever 
   }
   await button(page, "See free times").waitFor();
   expect(asked(page).size).toBe(0);
+});
+
+test("of two windows each says which request it has opened", async () => {
+  const first = await app.open(`?${REQUEST}#login`);
+  await app.signIn(first, "operator");
+  await app.pass(300);
+  const second = await app.openBeside(first, "?booking_requestid=demo-request-2&activityid=203&areaid=1#patients");
+  for (const [page, time] of [
+    [second, "09:05"],
+    [first, "09:00"],
+  ] as const) {
+    await newAppointment(page, "Petra Lenz");
+    await waits(page).filter({ hasText: time }).waitFor();
+  }
 });
 
 test("it is offered to no other caller while nobody knows what has become of its booking, nor once it is found", async () => {

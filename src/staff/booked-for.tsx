@@ -6,7 +6,7 @@ import { lookUpUser } from "../records/user-requests.ts";
 import { Region } from "../screen/index.ts";
 import { decodeQuery } from "../utilities/query.ts";
 import { bookRequest } from "./calls.ts";
-import { waitingRequest } from "./linked-request.ts";
+import { type LinkedRequest, timeOfOpening, waitingRequest } from "./linked-request.ts";
 import { findNamedPatient } from "./named-patient.ts";
 import { PatientLine } from "./patient-line.tsx";
 import { asksPatientFirst } from "./rights.ts";
@@ -29,7 +29,7 @@ async function bookedPatient(KIV: Kiv, route: string): Promise<string | undefine
   return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
 }
 
-function Strip({ patient, isRequestOpen }: { patient: UserFields | undefined; isRequestOpen: boolean }) {
+function Strip({ patient, request }: { patient: UserFields | undefined; request: LinkedRequest | undefined }) {
   const KIV = useKiv();
   return (
     <div className="qv-staff-booked-for">
@@ -39,9 +39,9 @@ function Strip({ patient, isRequestOpen }: { patient: UserFields | undefined; is
           <PatientLine name={fullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
         </>
       )}
-      {isRequestOpen && (
+      {request && (
         <span className="qv-staff-request">
-          {t("Kiv Request Open")}{" "}
+          {t("Kiv Request Open", [timeOfOpening(KIV, request)])}{" "}
           <UiButton type="text" onClick={() => bookRequest(KIV)}>
             {t("Kiv Request Book")}
           </UiButton>
@@ -62,8 +62,9 @@ export function nameBookedPatient(KIV: Kiv): void {
     // The router may hear of a change after this, and would still name the route before.
     const route = window.location.hash.slice(1);
     const userid = await bookedPatient(KIV, route).catch(() => undefined);
-    const isRequestOpen = hasStrip(KIV, route) && !KIV.localStorage.has("requestOfCall") && !!waitingRequest(KIV);
-    const strip = `${userid ?? ""}${isRequestOpen ? " with a request" : ""}`;
+    const isForRequest = KIV.localStorage.has("requestOfCall");
+    const request = hasStrip(KIV, route) && !isForRequest ? waitingRequest(KIV) : undefined;
+    const strip = `${userid ?? ""}${request ? " with a request" : ""}`;
     if (strip === shown || route !== window.location.hash.slice(1)) return;
     shown = strip;
     place.reset();
@@ -72,7 +73,7 @@ export function nameBookedPatient(KIV: Kiv): void {
     const patient = userid ? await lookUpUser(KIV, userid) : undefined;
     if (shown !== strip) return;
     if (userid && !patient) shown = "";
-    if (patient || isRequestOpen) place.show(kitView(KIV, <Strip patient={patient} isRequestOpen={isRequestOpen} />));
+    if (patient || request) place.show(kitView(KIV, <Strip patient={patient} request={request} />));
     else place.reset();
   };
   window.addEventListener("hashchange", follow);

@@ -7,7 +7,7 @@ import { notePrescribed } from "../records/prescribed.ts";
 import { keepFoundPrescription } from "../records/prescription-search.ts";
 import { typedPrescription } from "../records/typed-prescription.ts";
 import { bookRequest, prepareForStaff } from "./calls.ts";
-import { answeredRequest, chooseRequest, endRequest } from "./linked-request.ts";
+import { answeredRequest, chooseRequest, endRequest, waitingRequest } from "./linked-request.ts";
 
 const prescription = { user_idnumber: "A", prescription_code: "RX" };
 const files = [{ id: "f1" }] as never;
@@ -157,10 +157,40 @@ test("of two requests each stays with its own visit, and no visit brings a booke
   expect([answered(KIV), window.location.search]).toEqual([undefined, ""]);
   endRequest(KIV, { booking_requestid: "10" });
   expect(offered()).toBeUndefined();
-  // One of another kind may have the same number.
-  KIV.localStorage.set("openRequest", { lead_id: "10" });
-  endRequest(KIV, { booking_requestid: "10" });
-  expect(KIV.localStorage.has("openRequest")).toBe(true);
+});
+
+test.each([
+  ["another kind with the same number", { lead_id: "10" }, { booking_requestid: "10" }, false],
+  [
+    "one of its two numbers, as with several appointments",
+    { booking_requestid: "9", lead_id: "7" },
+    { lead_id: "7" },
+    true,
+  ],
+  [
+    "both numbers of another one by the same caller",
+    { booking_requestid: "9", lead_id: "7" },
+    { booking_requestid: "10", lead_id: "7" },
+    false,
+  ],
+])("what was booked with %s answers a request or not", async (_, openRequest, sent, isAnswered) => {
+  const KIV = await staffKiv({}, { openRequest });
+  endRequest(KIV, sent);
+  expect(KIV.localStorage.has("openRequest")).toBe(!isAnswered);
+});
+
+test("what staff decline stays with its call, and takes nothing from a request that was opened since", async () => {
+  const first = await staffKiv({ ...link });
+  const opened = here();
+  const KIV = await staffKiv({ ...link, booking_requestid: "10" }, first.localStorage.attributes);
+  const second = here();
+  const offered = () =>
+    (["openRequest", "declinedRequest"] as const).map((place) => waitingRequest(KIV, place)?.booking_requestid);
+  goBackTo(opened);
+  chooseRequest(KIV, KIV.localStorage.get("requestOfCall") ?? {}, false);
+  expect(offered()).toEqual(["10", "9"]);
+  goBackTo(second);
+  expect([answered(KIV), ...offered()]).toEqual(["10", "10", undefined]);
 });
 
 test("what staff say of it on the summary holds for the call, also on pages that were opened before", async () => {

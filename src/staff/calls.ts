@@ -34,6 +34,7 @@ const ofVisit: Record<keyof CallValues, 1> = {
   complete_profile_flow_proceed: 1,
   last_availability_booked: 1,
   requestOfCall: 1,
+  declinedRequest: 1,
 };
 const ofCall = Object.keys({ ...ofVisit, ...untilNextVisit }) as (keyof CallValues | keyof typeof untilNextVisit)[];
 const filesOfCall = ["bookingFiles", "requestFiles"] as const satisfies (keyof InMemory)[];
@@ -99,9 +100,10 @@ function beginCall(KIV: Kiv, request?: LinkedRequest): void {
   endOfLink(KIV, askedByRequest(KIV));
   if (!request) return;
   KIV.localStorage.set("requestOfCall", request);
-  Object.assign(KIV.querystring, request);
+  const asked = omitKeys(request, ["openedAt"]);
+  Object.assign(KIV.querystring, asked);
   changeQuery((query) => {
-    for (const [name, value] of Object.entries(request)) query.set(name, value);
+    for (const [name, value] of Object.entries(asked)) query.set(name, value);
   });
 }
 
@@ -183,7 +185,7 @@ function followLink(KIV: Kiv): void {
     else goToCall(KIV, link || newCall());
     window.history.replaceState({ ...window.history.state, call: callOf(KIV) }, "");
   }
-  const request = asksOf(KIV);
+  const request = { ...asksOf(KIV), openedAt: String(Date.now()) };
   if (nameOfLink(request)) KIV.localStorage.set({ openRequest: request, requestOfCall: request });
 }
 

@@ -64,6 +64,8 @@ export interface CallValues {
   last_availability_booked: Booked;
   /** From the clinic's website: what the booking answers. */
   requestOfCall: LinkedRequest;
+  /** Staff have said that it does not, and may take that back. */
+  declinedRequest: LinkedRequest;
 }
 
 /**

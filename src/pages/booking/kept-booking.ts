@@ -5,7 +5,7 @@ import { bookingWaits } from "../../core/navigation/way-back.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
-import { endRequest, nameOfLink, requestNumbers } from "../../staff/linked-request.ts";
+import { endRequest, isAnsweredBy, nameOfLink, requestNumbers } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
@@ -316,7 +316,8 @@ export function noteTold(KIV: Kiv, told: Sent): void {
   if (sent) keepSent(KIV, { ...sent, isTold: true });
   const [request] = Object.values(told.requests ?? {});
   // A patient may have opened the link of another request since.
-  if (KIV.isAdminLoggedIn() || nameOfLink(request) === nameOfLink(KIV.querystring)) endRequest(KIV, request);
+  const isAnother = nameOfLink(KIV.querystring) !== "" && !isAnsweredBy(KIV.querystring, request);
+  if (KIV.isAdminLoggedIn() || !isAnother) endRequest(KIV, request);
 }
 
 /**

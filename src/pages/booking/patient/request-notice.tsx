@@ -7,6 +7,7 @@ import {
   chooseRequest,
   nameOfLink,
   requestNumbers,
+  timeOfOpening,
   waitingRequest,
 } from "../../../staff/linked-request.ts";
 import { useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
@@ -24,7 +25,7 @@ export function RequestNotice() {
   useChanges();
   const answered = answeredRequest(KIV);
   const isAnswered = nameOfLink(answered) !== "";
-  const request = isAnswered ? answered : waitingRequest(KIV);
+  const request = isAnswered ? answered : (waitingRequest(KIV, "declinedRequest") ?? waitingRequest(KIV));
   if (!request || !nameOfLink(request, numbers)) return null;
   const change = () => {
     chooseRequest(KIV, request, !isAnswered);
@@ -34,7 +35,7 @@ export function RequestNotice() {
   return (
     <UiNotice type={lacksAnswers ? "warning" : undefined} customClass="qv-patient-notice">
       <span role="status" id={sentence}>
-        {t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open")}
+        {t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open", [timeOfOpening(KIV, request)])}
         {lacksAnswers && ` ${t("Kiv Request Without Answers")}`}
       </span>{" "}
       {lacksAnswers && (
