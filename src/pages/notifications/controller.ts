@@ -36,7 +36,7 @@ function drawMessages(KIV: Kiv, messages: OfferMessage[]): void {
   noteReadNotifications(KIV, filterMessagesByChannel(messages, "push").length);
   const view = new Notifications(KIV, filterMessagesByChannel(messages, ["push", "sms"]));
   view.on("replace:confirm", async (swap) => {
-    if ((await swapAppointments(KIV, swap)) === "refused") view.endOffer(swap);
+    if (!(await swapAppointments(KIV, swap))) view.endOffer(swap);
   });
   const show = (fresh: OfferMessage[]) => drawMessages(KIV, fresh);
   KIV.mainRegion.show(

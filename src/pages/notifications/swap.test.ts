@@ -21,7 +21,7 @@ beforeEach(() => {
 type Looks = ([kept: number, given: number] | "nothing")[];
 
 /** `looks`: the states of both appointments, each time that they are looked at. */
-async function run(answer: object | undefined, looks: Looks = []) {
+async function run(answer: object | "exception" | undefined, looks: Looks = []) {
   let reads = 0;
   const KIV = fakeKiv({
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
@@ -32,6 +32,7 @@ async function run(answer: object | undefined, looks: Looks = []) {
     isLoggedIn: () => true,
     localStorage: windowStore({}, "1"),
     ajaxRest: async ({ searchPath }: { searchPath?: string }) => {
+      if (!searchPath && answer === "exception") throw undefined;
       if (!searchPath) return answer ?? { result: "ERROR", exception: "NO_ANSWER" };
       const look = looks[Math.floor(reads++ / 2)];
       if (!look || look === "nothing") return { result: "ERROR", exception: "NO_ANSWER" };
@@ -39,13 +40,20 @@ async function run(answer: object | undefined, looks: Looks = []) {
     },
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });
-  await swapAppointments(KIV, swap);
-  return goToPrintReservation.mock.calls[0]?.[0] ?? alert.mock.calls[0]?.[0].type;
+  const isOnOffer = await swapAppointments(KIV, swap);
+  return [goToPrintReservation.mock.calls[0]?.[0] ?? alert.mock.calls[0]?.[0].type, isOnOffer];
 }
 
-it.each<[string, object | undefined, Looks, string]>([
+it.each<[string, object | "exception" | undefined, Looks, string | undefined, boolean?]>([
   ["opens the earlier appointment", { result: "OK", return: "2" }, [], "2"],
-  ["keeps the old one when the time is taken or no longer kept", { result: "ERROR" }, [[CANCELLED, ACTIVE]], "danger"],
+  [
+    "keeps the old one when the time is taken or no longer kept",
+    { result: "ERROR" },
+    [[CANCELLED, ACTIVE]],
+    "danger",
+    false,
+  ],
+  ["leaves the offer open after a passing failure", "exception", [[ACTIVE, ACTIVE]], undefined],
   ["knows a swap that was made by the tap before", { result: "ERROR" }, [[ACTIVE, CANCELLED]], "2"],
   [
     "finds out that a lost answer was a yes",
@@ -66,6 +74,6 @@ it.each<[string, object | undefined, Looks, string]>([
     "warning",
   ],
   ["claims nothing when nobody can tell", undefined, ["nothing", "nothing"], "warning"],
-])("%s", async (_name, answer, looks, outcome) => {
-  expect(await run(answer, looks)).toBe(outcome);
+])("%s", async (_name, answer, looks, outcome, isOnOffer = true) => {
+  expect(await run(answer, looks)).toEqual([outcome, isOnOffer]);
 });

@@ -2,7 +2,6 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type ChangeKind, makeChange } from "../../core/page/ledger.ts";
 import { watchPage } from "../../core/page/left-page.ts";
-import type { ChangeState } from "../../core/page/open-changes.ts";
 import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { readReservation } from "../../records/reservation-requests.ts";
@@ -28,11 +27,11 @@ export const swap: ChangeKind<Swap> = {
     state === "refused" ? { msg: `${answer?.msg ?? ""}<br/>${t("Wait Swap Fail")}` } : {},
 };
 
-/** Takes the earlier time. Answers what has become of it. */
-export async function swapAppointments(KIV: Kiv, data: Swap): Promise<ChangeState> {
+/** Takes the earlier time. Answers whether it is still on offer, which only the platform's own refusal ends. */
+export async function swapAppointments(KIV: Kiv, data: Swap): Promise<boolean> {
   const isLeft = watchPage();
   KIV.TM.blockLoading();
-  const { state: outcome } = await makeChange(KIV, swap, {
+  const { state, answer } = await makeChange(KIV, swap, {
     matter: visitMatter(data.resid),
     about: t("Wait Swap About"),
     data,
@@ -50,5 +49,5 @@ export async function swapAppointments(KIV: Kiv, data: Swap): Promise<ChangeStat
     },
   });
   if (!isLeft()) KIV.TM.unblockLoading();
-  return outcome;
+  return state !== "refused" || !answer;
 }
