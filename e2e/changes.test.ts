@@ -78,6 +78,33 @@ test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
   await hook(next, id ?? "").waitFor({ state: "detached" });
 });
 
+test.each(["the device was offline", "the clinic had ended the session"])(
+  "a cancellation that was not made because %s says so until it has been read",
+  async (why) => {
+    const page = await app.open("#reservations/print/7003", phone);
+    await app.signIn(page);
+    await button(page, "Cancel appointment").waitFor();
+    const told = page.getByText("Your change has not reached the clinic");
+    if (why === "the device was offline") {
+      await page.context().setOffline(true);
+      await button(page, "Cancel appointment").click();
+      await page.getByText("You are offline").waitFor();
+      await page.context().setOffline(false);
+    } else {
+      const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Over" };
+      app.platform.control({ fail: [{ match: "DELETE reservations", answer }] });
+      await cancelOpenVisit(page);
+      await told.waitFor();
+      await page.context().clearCookies();
+      await app.signIn(page);
+      await button(page, "Cancel appointment").waitFor();
+    }
+    await told.waitFor();
+    await app.pass(60);
+    expect(await told.count()).toBe(1);
+  },
+);
+
 test("a question to a doctor is asked once, and known to be there, though the platform went away", async () => {
   const page = await app.open("#login");
   await app.signIn(page);

@@ -24,11 +24,14 @@ export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null
 
 export const offlineAlert = (): AlertOptions => ({ type: "danger", msg: t("Network Down"), untilOnline: true });
 
-/** Tells the patient, and answers, whether there is no connection: nothing must be sent then. */
-export function isOffline(KIV: Kiv): boolean {
+/**
+ * Tells the patient, and answers, whether there is no connection: nothing must be sent then. Whoever has put the device
+ * away meanwhile reads afterwards that nothing was done.
+ */
+export function isOffline(KIV: Kiv, notDone = t("Kiv Change Not Made")): boolean {
   const isPhone = isMobileApp();
   if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
   if (isPhone) disconnectAlertInformation(KIV);
-  else KIV.execute("KIV:alert", offlineAlert());
+  else KIV.execute("KIV:alert", { ...offlineAlert(), untilOnline: notDone });
   return true;
 }

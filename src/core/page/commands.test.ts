@@ -2,8 +2,8 @@ import { expect, test, vi } from "vitest";
 import { extendPhrases } from "../../phrases/translator.ts";
 import { history, View } from "../../screen/index.ts";
 import { registerTemplate } from "../../screen/templates.ts";
-import { isOffline } from "../device/offline-dialog.ts";
-import { fakeKiv } from "../testing.ts";
+import { isOffline, offlineAlert } from "../device/offline-dialog.ts";
+import { fakeKiv, windowStore } from "../testing.ts";
 import { type AlertOptions, registerCommands } from "./commands.ts";
 
 function setUp(page = "search", banner?: string, kivBanner = "") {
@@ -78,20 +78,21 @@ test("the banner waits for the first page and follows the page changes", () => {
   expect(texts).toEqual([undefined, { kivBanner: "Hello<br /> Closed" }, undefined, { kivBanner: "Closed" }]);
 });
 
-test("what was said of a missing connection goes when it is back, and nothing else", () => {
+test("what was said of a missing connection goes when it is back, and what was not done then says so", () => {
   const { KIV, shown } = setUp();
   const closeAlert = vi.spyOn(KIV.alertRegion, "closeAlert");
   const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+  KIV.execute("KIV:alert", offlineAlert());
+  KIV.execute("KIV:alert", { type: "danger", msg: "Refused" });
   expect(isOffline(KIV)).toBe(true);
   online.mockRestore();
-  KIV.execute("KIV:alert", { type: "danger", msg: "Refused" });
-  const closed = shown.map((view) => {
+  const after = [...shown].map((view) => {
     Object.assign(KIV.alertRegion, { currentView: view });
     closeAlert.mockClear();
     window.dispatchEvent(new Event("online"));
     return closeAlert.mock.calls.length;
   });
-  expect(closed).toEqual([1, 0]);
+  expect([after, shown.slice(3).map(({ model }) => model?.msg)]).toEqual([[1, 0, 0], ["Kiv Change Not Made"]]);
 });
 
 test("a message goes with the page on which it was given when a link or the browser's button leads on", async () => {
@@ -121,7 +122,8 @@ test("what became of a change whose page was left stays over the next pages unti
   }
   let reader: number | undefined = 1001;
   const { KIV, shown } = setUp();
-  Object.assign(KIV, { getLoggedUserId: () => reader, Common: { Views: { Alert } } });
+  const localStorage = windowStore({}, "1001");
+  Object.assign(KIV, { getLoggedUserId: () => reader, localStorage, Common: { Views: { Alert } } });
   const late = () => [...document.querySelectorAll<HTMLElement>(".qv-late-alert button")];
   const tell = (msg: string) => KIV.execute("KIV:alert", { type: "danger", msg, isOfLeftPage: true });
   tell("Not booked");
@@ -138,6 +140,17 @@ test("what became of a change whose page was left stays over the next pages unti
   KIV.vent.trigger("session:reset");
   expect(late()).toEqual([]);
 
+  // Signed out by the clinic in the middle of it, its person reads it after signing in again.
+  localStorage.passOn("", true);
+  tell("Not cancelled");
+  const staysFor = [1001, 1002].map((userid) => {
+    reader = userid;
+    KIV.vent.trigger("session:set");
+    return late().length;
+  });
+  expect(staysFor).toEqual([1, 0]);
+
+  reader = undefined;
   KIV.isKioskKiv = () => "7";
   tell("Vera Sartori: not registered");
   KIV.vent.trigger("session:reset");

@@ -25,8 +25,8 @@ export interface AlertOptions {
   /** Keeps a success alert until the person closes it. */
   ignoreTimeout?: boolean;
   hideCloseAlertButton?: boolean;
-  /** Goes as soon as there is a network again. */
-  untilOnline?: boolean;
+  /** Goes as soon as there is a network again, or gives way to this text. */
+  untilOnline?: true | string;
   /** It tells nothing about the page that stands there. */
   isOfLeftPage?: boolean;
   /** What it is about, such as "visit:7001": of each matter only the latest message stands. */
@@ -144,7 +144,11 @@ export function registerCommands(KIV: Kiv): void {
     KIV.execute("KIV:clearAlert");
   };
   window.addEventListener("hashchange", leaveAlert, true);
-  window.addEventListener("online", () => alertOf(KIV.alertRegion)?.untilOnline && KIV.execute("KIV:clearAlert"));
+  window.addEventListener("online", () => {
+    const msg = alertOf(KIV.alertRegion)?.untilOnline;
+    if (msg === true) KIV.execute("KIV:clearAlert");
+    else if (msg) KIV.execute("KIV:alert", { type: "warning", msg });
+  });
   // Before the next page has come too, and for another record on the same page.
   for (const event of ["page:opening", "route:action", "subapp:stop"] as const) KIV.on(event, noteLeftPage);
 

@@ -1,6 +1,7 @@
 import type { View } from "../../screen/index.ts";
 import { findSeenPart } from "../../utilities/seen-part.ts";
 import type { Kiv } from "../kiv.ts";
+import { ownerName } from "../memory/window-store.ts";
 import { AlertRegion, alertOf } from "./regions.ts";
 
 /**
@@ -28,10 +29,10 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
   above.dataset.liveAnnouncer = "true";
   document.body.append(above);
   const shown: AlertRegion[] = [];
-  let reader: unknown;
+  let reader = "";
   const forget = () => {
     // At a kiosk one visitor comes after another, and neither has a name.
-    const isNext = KIV.getLoggedUserId() !== reader || (!reader && KIV.isKioskKiv());
+    const isNext = ownerName(KIV.getLoggedUserId()) !== reader || (!reader && KIV.isKioskKiv());
     if (isNext) for (const region of shown) region.reset();
   };
   KIV.vent.on("session:set", forget).on("session:reset", forget);
@@ -51,7 +52,8 @@ export function lateAlerts(KIV: Kiv): { show(alert: View): void; shown: AlertReg
   });
 
   const show = (alert: View) => {
-    reader = KIV.getLoggedUserId();
+    // Whoever is signed out by the clinic in the middle of a change has yet to read what became of it.
+    reader = ownerName(KIV.getLoggedUserId()) || KIV.localStorage.awaits;
     const place = document.createElement("div");
     place.id = `late-alert-${shown.length}`;
     place.className = "qv-late-alert";

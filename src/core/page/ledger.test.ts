@@ -143,6 +143,15 @@ describe("the ledger", () => {
     expect(told).toHaveLength(3);
   });
 
+  it("tells a person whose session the clinic has ended meanwhile that nothing was changed", async () => {
+    send.mockImplementationOnce(async () => {
+      userid = "";
+      throw undefined;
+    });
+    expect((await change()).state).toBe("notMade");
+    expect(told).toMatchObject([{ type: "warning", msg: "Kiv Change Not Made", isOfLeftPage: true }]);
+  });
+
   it("tells the next visitor of a kiosk nothing of the one before", async () => {
     userid = "";
     await afterSilence();

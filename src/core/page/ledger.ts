@@ -400,7 +400,8 @@ async function sendChange<Data extends object, Found>(
   // An earlier try, or another window, may have made what is refused now.
   const made = kind.isNew ? undefined : await look(change);
   if (made?.isMade) return note(change, "made", made);
-  // Of an exception, which leaves no answer, the person has heard.
+  // Of an exception, which leaves no answer, the person has heard; where it has ended their session, of that alone.
+  if (!answer && !isOwn(change.KIV, change.entry)) return note(change, "notMade", {});
   return note(change, "refused", { answer, now: made?.now }, !answer);
 }
 

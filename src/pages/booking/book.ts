@@ -45,7 +45,12 @@ export const book =
       dispatch(advance("stop"));
       dispatch(setLoader(false));
     };
-    if (!dispatch(validateBookingData(KIV)) || empty(getState().bookingData.userid) || isOffline(KIV)) return stop();
+    if (
+      !dispatch(validateBookingData(KIV)) ||
+      empty(getState().bookingData.userid) ||
+      isOffline(KIV, t("Kiv Booking Not Made"))
+    )
+      return stop();
 
     dispatch(setLoader(true));
     const state = getState();
