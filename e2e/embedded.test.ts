@@ -51,6 +51,22 @@ test("so does a dialog of a classic page", async () => {
   expect(await page.evaluate(() => window.scrollY)).toBeLessThan(phone.height);
 });
 
+test("so does the warning before the session ends, for somebody who has typed and then scrolled", async () => {
+  app.platform.control({ sessionLimits: { idle: 600 } });
+  const { page, frame } = await embedded(phone, "#contactus");
+  const message = frame.getByLabel("Your message");
+  await message.fill("It hurts");
+  await app.pass(575);
+  const warning = frame.getByRole("dialog");
+  await warning.waitFor();
+  await page.evaluate(() => window.scrollTo(0, 3000));
+  await message.evaluate((field) => field.blur());
+  await frame.locator("dialog:modal").waitFor();
+  const { y = 0, height = 0 } = (await warning.boundingBox()) ?? {};
+  expect(y).toBeGreaterThan(0);
+  expect(y + height).toBeLessThan(phone.height);
+});
+
 test("a visit can be cancelled although its clinic's reasons cannot be had", async () => {
   app.platform.control({
     settings: { displayReservationCancelReason: 1 },

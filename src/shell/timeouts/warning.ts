@@ -73,7 +73,7 @@ function drawWarning(KIV: Kiv, { type, end, onConfirm, onLeave }: Warning) {
   const label = [...lines, left.textContent].join(" ");
   dialog.setAttribute("aria-label", label);
   // Nobody should lose the warning by a stray Escape.
-  const stay = () => void (dialog.isConnected && !dialog.open && dialog.showModal());
+  const stay = () => void (dialog.isConnected && !dialog.open && showModalInView(dialog));
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   dialog.addEventListener("close", stay);
   const close = () => {
