@@ -7,7 +7,13 @@ import { heard } from "./form-request.ts";
 
 /** Shows that the page is on its way. Answers later whether the person is still waiting for it. */
 export function waitForPage(KIV: Kiv): () => boolean {
+  const before = KIV.mainRegion.currentView;
   KIV.TM.blockLoading({}, true);
+  // Without a network the phone app shows no mask, and the page before must not stand at the address of this one.
+  if (before && KIV.mainRegion.currentView === before) {
+    KIV.mainRegion.reset();
+    offerAnotherTry(KIV);
+  }
   const { currentView } = KIV.mainRegion;
   return () => KIV.mainRegion.currentView === currentView;
 }
