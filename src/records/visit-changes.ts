@@ -46,7 +46,7 @@ export const cancellation: ChangeKind<Cancelled, ReservationFields> = {
   look: (KIV, visit) => lookAt(KIV, visit, isReservationCancelled),
   words(KIV, { offer = "" }, { state, answer }) {
     if (state !== "made") return {};
-    const own = t(KIV.isAdminLoggedIn() ? "Kiv Admin Cancellation Arrived" : "Kiv Cancellation Arrived");
+    const own = t(KIV.isAdminLoggedIn() ? "Kiv Resource Cancel Success" : "Kiv Cancellation Arrived");
     return { msg: `${answer?.msg || own} ${offer}`.trim(), ignoreTimeout: offer !== "" };
   },
   onMade: tellOfCancellation,

@@ -28,12 +28,10 @@ function warningTexts(KIV: Kiv, type: WarningType): { lines: string[]; button: s
         lines: [...person, t("Kiv Absolute Timeout Description"), t("Kiv Absolute Timeout Remaining Time")],
         button: t("Kiv Got It"),
       };
-    case "KIOSK_VISITOR": {
-      const lines = KIV.isLoggedIn()
-        ? [...person, t("Kiv Idle Timeout Remaining Time")]
-        : [t("Kiosk Visitor Remaining Time")];
-      return { lines, button: t("Kiosk Visitor Stays") };
-    }
+    case "KIOSK_VISITOR":
+      return KIV.isLoggedIn()
+        ? { lines: [...person, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In: kiosk") }
+        : { lines: [t("Kiosk Visitor Remaining Time")], button: t("Kiosk Visitor Stays") };
   }
 }
 

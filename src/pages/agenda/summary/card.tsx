@@ -55,7 +55,7 @@ export function AgendaSummaryCard() {
         <div className="qv-agenda-visit__body">
           <div className="qv-agenda-visit__details">
             {isMobile && isReservationCancelled(reservation) && (
-              <p className="qv-reservation-resource-summary-status--cancelled">{t("Kiv Admin Cancellation Arrived")}</p>
+              <p className="qv-reservation-resource-summary-status--cancelled">{t("Kiv Resource Cancel Success")}</p>
             )}
             <Header />
             <ContactRows />
