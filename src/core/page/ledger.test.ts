@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { pause } from "../../utilities/pending.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { HandledException } from "../requests/answer-check.ts";
 import { fakeKiv } from "../testing.ts";
 import type { AlertOptions } from "./commands.ts";
 import { type ChangeKind, makeChange } from "./ledger.ts";
@@ -143,11 +144,16 @@ describe("the ledger", () => {
     expect(told).toHaveLength(3);
   });
 
-  it("tells a person whose session the clinic has ended meanwhile that nothing was changed", async () => {
-    send.mockImplementationOnce(async () => {
+  it.each<[string, boolean]>([
+    ["as the request has noticed", true],
+    ["as nobody has noticed yet", false],
+  ])("tells a person whose session the clinic has ended that nothing was changed, %s", async (_, isNoticed) => {
+    const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" } as const;
+    KIV.checkAjaxResponse = () => {
       userid = "";
-      throw undefined;
-    });
+      throw new HandledException(answer);
+    };
+    send.mockImplementationOnce(async () => (isNoticed ? (KIV.checkAjaxResponse(answer) ?? answer) : answer));
     expect((await change()).state).toBe("notMade");
     expect(told).toMatchObject([{ type: "warning", msg: "Kiv Change Not Made", isOfLeftPage: true }]);
   });

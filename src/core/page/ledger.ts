@@ -4,6 +4,8 @@ import { escapeMarkup } from "../../utilities/text.ts";
 import { isOffline } from "../device/offline-dialog.ts";
 import type { ResponseEnvelope } from "../envelope.ts";
 import type { Kiv } from "../kiv.ts";
+import { isSessionLost } from "../requests/answer-check.ts";
+import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
 import { isOpen, keepEntry, openEntries } from "./change-states.ts";
 import type { AlertOptions } from "./commands.ts";
@@ -394,7 +396,9 @@ async function sendChange<Data extends object, Found>(
   const { kind } = change;
   if (found?.isMade && !kind.isNew) return note(change, "made", found);
   const before = found?.isMade ? found.now : undefined;
-  const answer = await send(change.outcome, before).catch(() => undefined);
+  const heard = await send(change.outcome, before).catch(() => undefined);
+  // Whoever examines the answer by itself knows no way to the sign-in.
+  const answer = heard && isSessionLost(heard) ? checked(change.KIV, heard) : heard;
   if (answer?.result === "OK") return note(change, "made", { answer });
   if (answer?.exception === NO_ANSWER) return findOut(change);
   // An earlier try, or another window, may have made what is refused now.
