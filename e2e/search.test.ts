@@ -354,6 +354,15 @@ test("of several appointments those that were added are searched, and no other",
   await page.getByText("Total time").first().waitFor();
   const [sent] = run.platform.log().filter(({ call }) => call === "POST availabilities");
   expect(sent?.body?.match(/"activityid":"\d+"/g)).toEqual(['"activityid":"202"', '"activityid":"201"']);
+
+  // This page asks for the insurance once, for all of them.
+  await page.getByRole("button", { name: "Choose", exact: true }).first().click();
+  await run.signIn(page);
+  await page.getByText("If you no longer have it, please start your search over.").waitFor();
+  await page.goBack();
+  await page.getByRole("button", { name: "Search again" }).click();
+  await page.getByRole("button", { name: "Start over" }).click();
+  await list(page, questions.pays).waitFor();
 });
 
 test("where the province is asked for, what follows fits it, and every answer can be given anew", async () => {

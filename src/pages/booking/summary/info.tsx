@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { usesNewerPage } from "../../../core/config/front-ends.ts";
 import { formatAppointmentTime, formatClockTime } from "../../../core/formats/human-dates.ts";
 import { showCents, toCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
@@ -66,6 +67,8 @@ export function SummaryInfo() {
   const conflicts = useAvailabilities((state) => state.conflictingSlots);
   const [slot] = slots;
   if (!slot) return null;
+  // The older search asks it for the first of several services only.
+  const asksPayerOnce = isMultiple && !usesNewerPage(KIV, "search");
   // Who signs in on the way may go on in another language than the free times had.
   const when = formatAppointmentTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
   return (
@@ -112,7 +115,9 @@ export function SummaryInfo() {
         <Line icon="ShieldLight" e2eid={`summary-insuranceid-${slot.insuranceid}`}>
           <div>{slot.insurance_title}</div>
           {readVisit(KIV, "time")?.payerFilledInFor && (
-            <div className="qv-summary__about">{t("Kiv Insurance Filled In")}</div>
+            <div className="qv-summary__about">
+              {t(asksPayerOnce ? "Kiv Insurance Filled In: several" : "Kiv Insurance Filled In")}
+            </div>
           )}
         </Line>
       )}
