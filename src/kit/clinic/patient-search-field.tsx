@@ -43,7 +43,7 @@ type StateWithSearch = { searchPatient: PatientSearchState };
 
 function SearchField(props: PatientSearchFieldProps) {
   const { defaultValue, optFutureRes = false, open = false, onClick: toggle, hocRef } = props;
-  const { placeholder = t("Kiv Admin Search Patient"), noResultPlaceholder = t("Kiv Operator No Results") } = props;
+  const { placeholder = t("Kiv Admin Search Patient"), noResultPlaceholder = t("No Results: patient") } = props;
   const KIV = useKiv();
   const dispatch = useDispatch<PageStore<StateWithSearch>["dispatch"]>();
   const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);

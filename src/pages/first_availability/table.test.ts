@@ -9,7 +9,7 @@ it.each([
     ["€\u00a00", "KIV Waiting Times Today", "Centro"],
   ],
   [{ price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" }, ["€\u00a05", "1 day", "Centro"]],
-  [{ price: 0, waiting_time_in_days: null }, [" - ", "KIV No Free Times", " - "]],
+  [{ price: 0, waiting_time_in_days: null }, [" - ", "No availabilities: waiting time", " - "]],
 ])("a service of %o reads", (activity, texts) => {
   const { KIV } = shellKiv({ config: { getCurrencySymbol: () => "€" } });
   const { price, waiting_time_in_days, first_availability_areaTitle } = waitingTimeRow(KIV, activity);

@@ -19,7 +19,7 @@ const PAGE = "first_availability";
 const NOTHING = " - ";
 
 function waitingTime(days: unknown): string {
-  if (days === undefined || days === null) return t("KIV No Free Times");
+  if (days === undefined || days === null) return t("No availabilities: waiting time");
   if (Number(days) === 0) return t("KIV Waiting Times Today");
   return `${days} ${Number(days) === 1 ? t("day") : t("days")}`;
 }

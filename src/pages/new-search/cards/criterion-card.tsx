@@ -164,7 +164,7 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const isHopeless = combinedCriteria.length > 0 || (compulsory && isFirst);
   // Only the address can have narrowed the first question.
   const isLinked = isNarrowedByLink(search.KIV) || isNarrowedByLink(search.getState().originalQuery);
-  const nothing = isLinked ? "Kiv Link Outdated" : "Kiv Criteria Zero Entities Found";
+  const nothing = isLinked ? "No Results: outdated link" : "Kiv Criteria Zero Entities Found";
   const text = reason ?? (isHopeless ? nothing : noData[`${compulsory} ${name}`]);
   const retry = () => {
     search.KIV.execute("KIV:clearAlert");

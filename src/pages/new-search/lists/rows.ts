@@ -1,4 +1,4 @@
-import { t } from "../../../phrases/translator.ts";
+import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { CRITERION_SUBDATA_NO_SELECTION, DOUBLE_CRITERION, ELSEWHERE_THAN } from "../criteria/constants.ts";
 import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "../criteria/filters.ts";
@@ -166,6 +166,15 @@ export function answerList(criterion: Criterion, settings: SearchSettings) {
 
 const PREVIEW = 2;
 
+/** Says how many answers there are besides. */
+const more: Record<string, string | undefined> = phraseKeys({
+  activities: "Kiv Search Combined Total Activities",
+  areas: "Kiv Search Combined Total Areas",
+  provinces_areas: "Kiv Search Combined Total Provinces_areas",
+  regions_areas: "Kiv Search Combined Total Regions_areas",
+  resources: "Kiv Search Combined Total Resources",
+});
+
 /**
  * What the typed text finds among the answers to two questions: the first few of each with a line for the rest, or all
  * of `whole`, which is the only one that needs no heading.
@@ -194,7 +203,7 @@ export function combinedRows(criteria: Criterion[], settings: SearchSettings, te
     return [
       ...(whole ? [] : [heading("title", t(labels.name))]),
       ...(isCut ? rows.slice(0, last + 1) : rows).map((row) => ({ ...row, key: `${name}-${row.key}`, of: criterion })),
-      ...(isCut ? [heading("group", t("Kiv Search Combined More", [count - PREVIEW]))] : []),
+      ...(isCut ? [heading("group", t(more[name] ?? "", [count - PREVIEW]))] : []),
     ];
   });
 }

@@ -40,7 +40,7 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
           onClick={showFreeTimes}
           e2eid="search-confirm-btn"
         >
-          {t("Search See Free Times")}
+          {t("Search: see free times")}
         </UiButton>
       )}
     </div>

@@ -107,7 +107,9 @@ export abstract class ViewBase<Entries extends List = List> extends View {
   /** Not everything that the clinic offers can be had with every insurance. */
   private nothingText(): string | undefined {
     const payer = readVisit(this.KIV, "answers")?.insurance?.fields.insurance_title;
-    return payer && this.options.widget_kind !== "Insurance" ? t("Kiv Nothing With Payer", [payer]) : undefined;
+    return payer && this.options.widget_kind !== "Insurance"
+      ? t("Kiv Entity Not Found: with payer", [payer])
+      : undefined;
   }
 
   /** Once for each list. */
@@ -117,7 +119,7 @@ export abstract class ViewBase<Entries extends List = List> extends View {
     this.hasTold = true;
     KIV.execute("KIV:search:notify", {
       type: "danger",
-      msg: t(isOutdated ? "Kiv Link Outdated" : this.translation_key.no_model_found),
+      msg: t(isOutdated ? "No Results: outdated link" : this.translation_key.no_model_found),
     });
   }
 
