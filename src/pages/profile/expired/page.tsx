@@ -6,7 +6,7 @@ import { t } from "../../../phrases/translator.ts";
 import { ScreenCard, useHeaderBack, useHiddenBottomBar } from "../../../shell/components/index.ts";
 import { goOn } from "../../../shell/go-on.ts";
 import { tellRefusal } from "../../../shell/refusals.ts";
-import { PasswordField } from "../password/index.tsx";
+import { PasswordField, useNewPassword } from "../password/index.tsx";
 import { endExpiry, resendOtp, updatePassword } from "./requests.ts";
 
 /** Long enough to read that it worked. */
@@ -56,16 +56,15 @@ function ExpiredPasswordPage({ withCode }: { withCode: boolean }) {
 
 function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onCompleted: () => void }) {
   const KIV = useKiv();
-  const [password, setPassword] = useState("");
-  const [isAccepted, setAccepted] = useState(false);
+  const password = useNewPassword();
   const [code, setCode] = useState("");
   const [pending, setPending] = useState<"update" | "code">();
 
   // The form stays while the platform answers, with what was typed.
   const save = async () => {
-    if (!password || pending) return;
+    if (!password.text || pending) return;
     setPending("update");
-    await updatePassword(KIV, password, withCode ? code.trim() : undefined, {
+    await updatePassword(KIV, password.text, withCode ? code.trim() : undefined, {
       show: ({ state }, alert, outcome) => (state === "made" ? onCompleted() : outcome.tell(alert)),
     });
     setPending(undefined);
@@ -84,12 +83,7 @@ function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onC
 
   return (
     <ScreenCard title={t("Setup New Password")}>
-      <PasswordField
-        value={password}
-        onChange={setPassword}
-        label={t("Kiv Patient Enter New Password Placeholder")}
-        onVerdict={setAccepted}
-      />
+      <PasswordField password={password} label={t("Kiv Patient Enter New Password Placeholder")} />
       {withCode && (
         <>
           <UiText size="large" weight="bold">
@@ -114,7 +108,7 @@ function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onC
       <UiButton
         size="big"
         width="100%"
-        disabled={!isAccepted}
+        disabled={!password.state.isAccepted}
         loading={pending === "update"}
         onClick={() => void save()}
       >

@@ -91,14 +91,11 @@ function Part({ form, section, isLater = false }: PartProps) {
       {section === "address" && <AddressSuggestions fields={fields} onChoose={change} />}
       {hasPassword && (
         <PasswordField
-          value={password.text}
-          onChange={password.change}
-          onVerdict={form.judgePassword}
+          password={password}
           label={
             context.settings.variant === "editing" ? t("New Password") : t("Kiv Registration Form Choose Password")
           }
           hint={passwordKind === "change" ? t("Kiv Patient Enter Password Placeholder") : undefined}
-          isOptional={passwordKind === "change"}
           isLocked={wholeNumber(context.user.cannot_edit) === 1}
           error={errors.password}
         />

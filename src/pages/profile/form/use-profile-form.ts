@@ -1,12 +1,11 @@
 import { useRef, useState } from "react";
-import type { Kiv } from "../../../core/kiv.ts";
 import { forgetDraft, forgetSentDraft, keepDraft, readDraft } from "../../../core/memory/drafts.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { focusError } from "../../../shell/focus-error.ts";
 import { textOfMarkup } from "../../../utilities/text.ts";
-import { signedInRole, validateStrength } from "../password/index.tsx";
+import { useNewPassword } from "../password/index.tsx";
 import { fieldError } from "../validation/index.ts";
 import { formFields } from "./fields.ts";
 import { askedLater, isOnlyRead } from "./later.ts";
@@ -20,32 +19,6 @@ function passwordKindOf({ KIV, settings }: FormContext): "none" | "new" | "chang
   if (settings.variant === "editing") return settings.part === "password" ? "new" : "change";
   if (settings.variant === "invitation") return "new";
   return settings.variant === "registration" && KIV.config.isPatientValidationConfigEnabled() ? "new" : "none";
-}
-
-/** What stands in the password field, which no draft keeps. */
-function usePassword(KIV: Kiv) {
-  const [text, setText] = useState("");
-  const latest = useRef({ text, isAccepted: false });
-  const change = (password: string) => {
-    latest.current = { text: password, isAccepted: false };
-    setText(password);
-  };
-  return {
-    text,
-    change,
-    judge(isAccepted: boolean) {
-      latest.current.isAccepted = isAccepted;
-    },
-    /** Asks the platform itself when the person was faster than the check while typing. */
-    async problem(mayBeEmpty: boolean): Promise<string | undefined> {
-      const { text: password, isAccepted } = latest.current;
-      if (isAccepted || (mayBeEmpty && !password)) return undefined;
-      if (!password) return t("Kiv Password Missing");
-      const check = await validateStrength(KIV, password, signedInRole(KIV)).catch(() => undefined);
-      if (!check?.isStrong && !check?.broken) return t("Kiv Password Check Failed");
-      return check.isStrong ? undefined : t("Kiv Password Not Accepted");
-    },
-  };
 }
 
 /** The form's state: what the record says, what has been typed since, and what is wrong with it. */
@@ -74,7 +47,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const context: FormContext = { KIV, settings: { ...settings, proposed }, user };
 
   const passwordKind = passwordKindOf(context);
-  const password = usePassword(KIV);
+  const password = useNewPassword({ isOptional: passwordKind === "change" });
 
   const before = { ...startValues(context, fields), ...saved };
   // A draft may hold what this form no longer asks, or what has been locked since.
@@ -95,9 +68,9 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     clearErrors(Object.keys(changes));
   };
 
-  const judgePassword = (isAccepted: boolean) => {
-    password.judge(isAccepted);
-    if (isAccepted) clearErrors(["password"]);
+  const changePassword = (text: string) => {
+    password.change(text);
+    clearErrors(["password"]);
   };
 
   const showErrors = (found: FieldErrors, reason?: string) => {
@@ -154,7 +127,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     // Whoever is signed in by then may be somebody else, whose password this must not become.
     const outcome = awaitOutcome(KIV, { about: "" });
     try {
-      const problem = passwordKind === "none" ? undefined : await password.problem(passwordKind === "change");
+      const problem = passwordKind === "none" ? undefined : await password.problem();
       if (!outcome.isHere()) {
         outcome.tell({ type: "warning", msg: t("Kiv Profile Left Unsaved") });
         return;
@@ -167,7 +140,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       }
       setErrors({});
       const { values: all, changes } = submission(context, fields, values, before);
-      const secret: FormValues = password.text ? { password: password.text } : {};
+      const secret: FormValues = password.text.trim() ? { password: password.text } : {};
       await onSubmit({ values: { ...all, ...secret }, changes: { ...changes, ...secret } }, handleOf(values));
     } finally {
       setSending(false);
@@ -197,8 +170,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     submit,
     isSending,
     form,
-    password,
-    judgePassword,
+    password: { ...password, change: changePassword },
     passwordKind,
     showErrors,
   };

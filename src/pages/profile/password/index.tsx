@@ -1,3 +1,2 @@
-export { PasswordField, type PasswordFieldProps } from "./password-field.tsx";
-export { markRules, type NamedPasswordRule, type PasswordRole, passwordRules, signedInRole } from "./rules.ts";
-export { checkPassword, type PasswordCheck, type PasswordState, validateStrength } from "./strength.ts";
+export { useNewPassword } from "./new-password.ts";
+export { PasswordField } from "./password-field.tsx";

@@ -1,25 +1,18 @@
-import { useEffect, useId, useRef, useState } from "react";
-import { UiIcon, useKiv } from "../../../kit/index.ts";
+import { useId, useState } from "react";
+import { UiIcon } from "../../../kit/index.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import { FieldFrame } from "../form/field-frame.tsx";
-import { type NamedPasswordRule, type PasswordRole, signedInRole } from "./rules.ts";
-import { checkPassword } from "./strength.ts";
+import type { NewPassword } from "./new-password.ts";
+import type { NamedPasswordRule } from "./rules.ts";
 import "./password-field.css";
 
-export interface PasswordFieldProps {
-  value: string;
-  onChange(password: string): void;
+interface PasswordFieldProps {
+  password: NewPassword;
   label: string;
   /** Says what leaving it empty means. */
   hint?: string;
   error?: string;
-  /** That of the signed-in user unless given. */
-  role?: PasswordRole;
-  /** Empty keeps the password that there is. */
-  isOptional?: boolean;
   isLocked?: boolean;
-  /** Whether the platform takes the text that stands in the field now. */
-  onVerdict(isAccepted: boolean): void;
 }
 
 /** What the colours say, for those who do not see them. */
@@ -42,41 +35,9 @@ function Rule({ rule }: { rule: NamedPasswordRule }) {
   );
 }
 
-/** The platform's opinion of the text in the field, also after the form has emptied it by itself. */
-function usePasswordCheck(props: PasswordFieldProps) {
-  const KIV = useKiv();
-  const latest = useRef(props);
-  latest.current = props;
-  const { value } = props;
-  const [check] = useState(() =>
-    checkPassword(KIV, {
-      role: props.role ?? signedInRole(KIV),
-      mayBeEmpty: props.isOptional,
-      onChange(state) {
-        show(state);
-        latest.current.onVerdict(state.isAccepted);
-      },
-    }),
-  );
-  const [state, show] = useState(check.state);
-  const checked = useRef("");
-  useEffect(() => {
-    if (value === checked.current) return;
-    checked.current = value;
-    if (value) check.type(value);
-    else check.reset();
-  }, [value, check]);
-  useEffect(() => {
-    latest.current.onVerdict(check.state.isAccepted);
-    return check.stop;
-  }, [check]);
-  return { state, askAgain: check.askAgain };
-}
-
 /** A new password with the clinic's rules, each marked as soon as the platform has looked at what was typed. */
-export function PasswordField(props: PasswordFieldProps) {
-  const { value, label, hint, error, isOptional = false, isLocked } = props;
-  const { state, askAgain } = usePasswordCheck(props);
+export function PasswordField({ password, label, hint, error, isLocked }: PasswordFieldProps) {
+  const { text, change, state, isOptional, askAgain } = password;
   const { rules, isUnanswered } = state;
   const [isShown, setShown] = useState(false);
   const rulesId = useId();
@@ -93,8 +54,8 @@ export function PasswordField(props: PasswordFieldProps) {
               autoCapitalize="none"
               spellCheck={false}
               disabled={isLocked}
-              value={value}
-              onChange={(event) => props.onChange(event.target.value)}
+              value={text}
+              onChange={(event) => change(event.target.value)}
               aria-describedby={[describedBy, rulesId].filter(Boolean).join(" ")}
               data-e2eid="password-input"
             />

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import { extendPhrases } from "../../../phrases/translator.ts";
-import { checkPassword, passwordRules } from "./index.tsx";
+import { passwordRules } from "./rules.ts";
+import { checkPassword } from "./strength.ts";
 
 type Answer = Partial<ResponseEnvelope<Record<string, unknown>>>;
 
@@ -51,6 +52,18 @@ it("asks once, half a second after the last key, and marks the broken rules", as
   expect(check.state.isAccepted).toBe(false);
 });
 
+it("tells whoever saves at once the same as the marks, with one question", async () => {
+  const { ajaxRest, answer, asked } = platform();
+  const check = checkPassword(clinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
+  check.type("Good1");
+  const saved = [check.verdict(), check.verdict()];
+  await answer(0, { result: "ERROR", return: { reuse_limit: 3 } });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await Promise.all([...saved, check.verdict()])).toEqual([check.state, check.state, check.state]);
+  expect(check.state.isAccepted).toBe(true);
+  expect(asked()).toEqual(["Good1"]);
+});
+
 it("lets an answer about an earlier text decide nothing", async () => {
   const { ajaxRest, answer } = platform();
   const check = checkPassword(clinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
@@ -86,7 +99,7 @@ it("accepts and blames nothing when the platform cannot be asked, and can ask ag
   await vi.advanceTimersByTimeAsync(500);
   expect(check.state).toMatchObject({ isAccepted: false, isChecking: false, isUnanswered: true });
   expect(marks(check.state.rules)).toEqual(["upper INIT", "numeric INIT"]);
-  check.askAgain();
+  void check.ask();
   await vi.advanceTimersByTimeAsync(0);
   expect(check.state).toMatchObject({ isAccepted: true, isUnanswered: false });
 });

@@ -15,10 +15,10 @@ export interface PasswordCheck {
   readonly state: PasswordState;
   /** To be told of every key. */
   type(password: string): void;
-  /** Back to an empty field, as after a saved password. */
-  reset(): void;
-  /** Asks once more about the text in the field. */
-  askAgain(): void;
+  /** Asks about the text in the field without waiting for another key. */
+  ask(): Promise<PasswordState>;
+  /** What holds of that text, also for whoever saves faster than the check while typing. */
+  verdict(): Promise<PasswordState>;
   stop(): void;
 }
 
@@ -55,32 +55,37 @@ export function checkPassword(KIV: Kiv, { role, mayBeEmpty = false, onChange }: 
   const start = { rules: untested, isChecking: false, isAccepted: mayBeEmpty, isUnanswered: false };
   let state: PasswordState = start;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let current = {};
   let latest = "";
+  let answer: Promise<PasswordState> | undefined;
 
   const show = (next: PasswordState) => {
     state = next;
     onChange(next);
   };
 
-  async function ask(password: string): Promise<void> {
-    const question = {};
-    current = question;
-    show({ ...state, isChecking: true, isUnanswered: false });
+  async function judge(password: string): Promise<PasswordState> {
     const { isStrong, broken }: Verdict = await validateStrength(KIV, password, role).catch(() => ({
       isStrong: false,
     }));
-    if (current !== question) return;
     const isUnanswered = !isStrong && !broken;
     const rules = isUnanswered ? untested : markRules(untested, broken ?? []);
     // A rule that is not shown, such as one about earlier passwords, is explained by the platform when it refuses.
     const isAccepted = isStrong || (!isUnanswered && rules.every(({ check }) => check === "OK"));
-    show({ rules, isChecking: false, isAccepted, isUnanswered });
+    return { rules, isChecking: false, isAccepted, isUnanswered };
   }
 
   function forget(): void {
     clearTimeout(timer);
-    current = {};
+    answer = undefined;
+  }
+
+  function ask(): Promise<PasswordState> {
+    forget();
+    show({ ...state, isChecking: true, isUnanswered: false });
+    const asked = judge(latest);
+    answer = asked;
+    void asked.then((judged) => answer === asked && show(judged));
+    return asked;
   }
 
   return {
@@ -90,18 +95,12 @@ export function checkPassword(KIV: Kiv, { role, mayBeEmpty = false, onChange }: 
     type(password) {
       forget();
       latest = password;
-      if (mayBeEmpty && !password.trim()) {
-        show(start);
-        return;
-      }
+      if (!password || (mayBeEmpty && !password.trim())) return show(start);
       show({ ...state, isChecking: false, isAccepted: false, isUnanswered: false });
-      timer = setTimeout(() => void ask(password), DELAY);
+      timer = setTimeout(ask, DELAY);
     },
-    reset() {
-      forget();
-      show(start);
-    },
-    askAgain: () => void ask(latest),
+    ask,
+    verdict: () => (answer && !state.isUnanswered ? answer : ask()),
     stop: forget,
   };
 }

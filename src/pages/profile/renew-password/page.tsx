@@ -8,14 +8,14 @@ import { t } from "../../../phrases/translator.ts";
 import { ScreenCard } from "../../../shell/components/index.ts";
 import { pathSegment } from "../../../utilities/path-segment.ts";
 import { newPassword } from "../changes.ts";
-import { PasswordField } from "../password/index.tsx";
+import { PasswordField, useNewPassword } from "../password/index.tsx";
 
 export const renewPasswordPage = (userid: Id): ReactNode => <RenewPassword userid={userid} />;
 
 function RenewPassword({ userid }: { userid: Id }) {
   const KIV = useKiv();
   const [old, setOld] = useState("");
-  const [password, setPassword] = useState("");
+  const password = useNewPassword({ role: "admin" });
   const [isOldShown, showOld] = useState(false);
   const [isUncertain, setUncertain] = useState(false);
   useEffect(() => {
@@ -24,7 +24,7 @@ function RenewPassword({ userid }: { userid: Id }) {
 
   // The platform decides about the new password; the marks are only a help.
   const save = async () => {
-    if (!old.trim() || !password.trim()) {
+    if (!old.trim() || !password.text.trim()) {
       KIV.execute("KIV:alert:danger", { msg: t("Expired Password Compulsory Fields Alert") });
       return;
     }
@@ -35,7 +35,7 @@ function RenewPassword({ userid }: { userid: Id }) {
       send: (outcome) =>
         KIV.ajaxRest({
           searchPath: `users/${pathSegment(userid)}/_renewpassword`,
-          ajax: { options: { method: "PUT" }, data: { old_password: old, password } },
+          ajax: { options: { method: "PUT" }, data: { old_password: old, password: password.text } },
           loading: { enabled: true },
           ...certain,
           outcome,
@@ -73,14 +73,7 @@ function RenewPassword({ userid }: { userid: Id }) {
           </button>
         </div>
       </div>
-      {/* biome-ignore lint/a11y/useValidAriaRole: whose rules count, not how the field is read out */}
-      <PasswordField
-        value={password}
-        onChange={setPassword}
-        label={t("Kiv Patient Enter New Password Placeholder")}
-        role="admin"
-        onVerdict={() => {}}
-      />
+      <PasswordField password={password} label={t("Kiv Patient Enter New Password Placeholder")} />
       <UiButton size="big" width="100%" onClick={save} e2eid="renewPasswordSubmit">
         {t("Save New Password")}
       </UiButton>
