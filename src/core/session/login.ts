@@ -293,7 +293,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     async doLogout(stay = false, alert = null, isOver = false) {
       const unsaved = stay || isOver ? undefined : unsavedWords(KIV);
       // Whoever leaves a device without connection is signed out all the same.
-      const question = unsaved && (await import("../page/words-question.ts").catch(KIV.log));
+      const question = unsaved && (await import("../../shell/words-question.ts").catch(KIV.log));
       if (question && !(await question.mayLoseWords(KIV, unsaved))) return false;
       if (KIV.getLoginData()) {
         KIV.TM.blockLoading();

@@ -4,11 +4,11 @@ import { keepDraft } from "../../../core/memory/drafts.ts";
 import { awaitOutcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
 import { fullName, type UserFields, withClinicsBirthday } from "../../../records/user-fields.ts";
+import { askQuestion } from "../../../shell/question.ts";
 import { comparable } from "../../../utilities/comparable.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { writtenName } from "../../../utilities/person-data.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { askQuestion } from "../question/index.ts";
 import { answeredOnly } from "../validation/index.ts";
 import { readFamily } from "./changes.ts";
 
@@ -35,8 +35,8 @@ export async function isHolder(KIV: Kiv, typed: UserFields, isAdding = false): P
   const holder = KIV.getLoggedUserData() ?? {};
   if (!hasSameName(holder, typed)) return false;
   if (!isAdding && !haveOtherBirthdays(holder, typed)) return true;
-  const name = escapeMarkup(fullName(typed).trim());
-  const choice = await askQuestion(KIV, t("Kiv Holder Namesake", [name]), [
+  const name = fullName(typed).trim();
+  const choice = await askQuestion(KIV, t("Kiv Holder Namesake", [escapeMarkup(name)]), [
     { action: "other", label: t("Kiv Relative Other", [name]) },
     { action: "same", label: t("Kiv Holder Same") },
   ]);
@@ -57,9 +57,8 @@ export async function findInFamily(KIV: Kiv, typed: UserFields): Promise<string 
     outcome.tell({ type: "warning", msg: t("Kiv Profile Left Unsaved") });
     return undefined;
   }
-  const name = escapeMarkup(family[id]);
-  const choice = await askQuestion(KIV, t("Kiv Relative Known", [name]), [
-    { action: "other", label: t("Kiv Relative Other", [escapeMarkup(fullName(typed).trim())]) },
+  const choice = await askQuestion(KIV, t("Kiv Relative Known", [escapeMarkup(family[id])]), [
+    { action: "other", label: t("Kiv Relative Other", [fullName(typed).trim()]) },
     { action: "same", label: t("Kiv Relative Known Same") },
   ]);
   return choice && (choice === "same" ? id : "");

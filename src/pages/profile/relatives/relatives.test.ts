@@ -2,6 +2,8 @@ import { afterEach, expect, it, vi } from "vitest";
 import { openChanges } from "../../../core/page/open-changes.ts";
 import { sessionKiv } from "../../../core/session/session-testing.ts";
 import { fakeKiv } from "../../../core/testing.ts";
+import { extendPhrases } from "../../../phrases/translator.ts";
+import type { View } from "../../../screen/index.ts";
 import { awaitedReturn, hasWayOut, leaveRelatives } from "./return.ts";
 import { saveRelative } from "./save.ts";
 import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
@@ -161,17 +163,26 @@ it.each([
   ["other", "Ana", [post], undefined],
 ])("who is '%s' as %s of the family is added only as somebody else", async (answer, fname, calls, opened) => {
   openChanges.clear();
+  extendPhrases({ "Kiv Relative Other": "Add %{0}" });
   const { KIV, signIn } = sessionKiv();
-  signIn({ fname: "Ana", lname: "Ruiz", parents: {} });
+  signIn({ fname: "Ana", lname: "D'Angelo", parents: {} });
   const made: string[] = [];
   KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
     if (ajax.options.method !== "GET") made.push(`${ajax.options.method} ${searchPath}`);
     // Another window has added him meanwhile.
-    return { result: "OK", return: ajax.options.method === "GET" ? { parents: { 5: "Leo Ruiz" } } : { memberid: 9 } };
+    return {
+      result: "OK",
+      return: ajax.options.method === "GET" ? { parents: { 5: "Leo D'Angelo" } } : { memberid: 9 },
+    };
   }) as never;
   KIV.commands.setHandlers({
     "KIV:alert": () => {},
-    "KIV:dialog:show": (view) => void ("render" in view && (answer ? view.trigger("answer", answer) : view.destroy())),
+    "KIV:dialog:show": (content) => {
+      const view = (content as View).render();
+      expect(view.el.textContent).toContain(`Add ${fname} D'Angelo`);
+      if (answer) view.trigger("answer", answer);
+      else view.destroy();
+    },
     "KIV:dialog:destroy": () => {},
   });
   let edited: string | undefined;
@@ -181,7 +192,7 @@ it.each([
     edited = "list";
   });
   const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
-  const values = { fname, lname: "Ruiz", privacy: true };
+  const values = { fname, lname: "D'Angelo", privacy: true };
   await saveRelative(KIV, undefined, { values, changes: {} }, form);
   expect([made, edited]).toEqual([calls, opened]);
 });

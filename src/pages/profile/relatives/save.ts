@@ -7,11 +7,11 @@ import type { Outcome } from "../../../core/page/outcome.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { fullName } from "../../../records/user-fields.ts";
+import { askQuestion } from "../../../shell/question.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { asAccepted, relativeData } from "../changes.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { asRecord } from "../form/values.ts";
-import { askQuestion } from "../question/index.ts";
 import { changesOf, saveChanges, sendRecord, showRefusal } from "../saving.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { asWritten, newRelative, relativeInLedger, removedRelative } from "./changes.ts";
@@ -65,9 +65,8 @@ async function changeRelative(KIV: Kiv, relative: UserFields, data: FormValues, 
 /** Twins share their birthday. */
 async function isSamePerson(KIV: Kiv, before: string, now: string): Promise<boolean> {
   if (asWritten(before) === asWritten(now)) return true;
-  const [added, typed] = [before, now].map(escapeMarkup);
-  const choice = await askQuestion(KIV, t("Kiv Relative Added Before", [added, typed]), [
-    { action: "other", label: t("Kiv Relative Other", [typed]) },
+  const choice = await askQuestion(KIV, t("Kiv Relative Added Before", [before, now].map(escapeMarkup)), [
+    { action: "other", label: t("Kiv Relative Other", [now]) },
     { action: "same", label: t("Kiv Relative Same") },
   ]);
   return choice === "same";
@@ -134,7 +133,7 @@ export async function saveRelative(
 }
 
 export async function removeRelative(KIV: Kiv, relative: UserFields): Promise<void> {
-  const choice = await askQuestion(KIV, t("Delete Account", [fullName(relative).trim()]), [
+  const choice = await askQuestion(KIV, t("Delete Account", [escapeMarkup(fullName(relative).trim())]), [
     { action: "keep", label: t("Clear") },
     { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
   ]);

@@ -1,11 +1,12 @@
-import type { Kiv } from "../../../core/kiv.ts";
-import { safeMarkup } from "../../../kit/markup.ts";
-import { View } from "../../../screen/index.ts";
+import type { Kiv } from "../core/kiv.ts";
+import { safeMarkup } from "../kit/markup.ts";
+import { View } from "../screen/index.ts";
 import question from "./question.hbs";
-import "../../../shell/dialogs/index.ts";
+import "./dialogs/dialog-frame.hbs";
 
 interface Answer<Action extends string> {
   action: Action;
+  /** Text. */
   label: string;
   look?: "primary" | "secondary" | "danger";
 }
@@ -37,8 +38,8 @@ class Question extends View {
 }
 
 /**
- * Asks in a dialog and resolves with the chosen action; with nothing when the person closes it without one. The message
- * may hold markup. The last answer is the one that leads on.
+ * Asks in a dialog and resolves with the chosen action; with nothing when the person closes it without one, or leaves the
+ * page. The message may hold markup. The last answer is the one that leads on.
  */
 export function askQuestion<Action extends string>(
   KIV: Kiv,
@@ -47,17 +48,11 @@ export function askQuestion<Action extends string>(
 ): Promise<Action | undefined> {
   return new Promise((resolve) => {
     const view = new Question(message, answers);
-    // Going back leaves the question with its page.
-    const close = () => KIV.execute("KIV:dialog:destroy");
     view.on("answer", (action: Action) => {
       resolve(action);
-      close();
+      KIV.execute("KIV:dialog:destroy");
     });
-    window.addEventListener("hashchange", close);
-    view.on("destroy", () => {
-      window.removeEventListener("hashchange", close);
-      resolve(undefined);
-    });
+    view.on("destroy", () => resolve(undefined));
     KIV.execute("KIV:dialog:show", view);
   });
 }
