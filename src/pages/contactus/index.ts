@@ -8,7 +8,7 @@ export function register(KIV: Kiv): void {
   const dropUnlessSending = () => {
     const { memory } = KIV.localStorage;
     // What is on its way is not offered for sending again.
-    if (!memory.get("contactForm")?.getState().support.sendButtonLoader) memory.unset("contactForm");
+    if (!memory.get("contactForm")?.getState().sendButtonLoader) memory.unset("contactForm");
   };
   const app = KIV.registerSubApp({
     name: "ContactusApp",
@@ -23,7 +23,7 @@ export function register(KIV: Kiv): void {
       const { memory } = KIV.localStorage;
       const kept = memory.get("contactForm");
       // Whoever opens the page again from its thanks has more to say, or is the next person at a kiosk.
-      const contactForm = kept && !kept.getState().support.showThumbsUp ? kept : createContactStore(KIV);
+      const contactForm = kept && !kept.getState().showThumbsUp ? kept : createContactStore(KIV);
       memory.set({ contactForm });
       KIV.mainRegion.show(supportView(KIV, contactForm), "never ages");
     });

@@ -4,19 +4,20 @@ import { certain } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { supportMessage } from "./changes.ts";
-import type { ContactActionType, ContactStore, FieldKey } from "./store.ts";
-
-const errorActions: Record<FieldKey, ContactActionType> = {
-  selectSupportType: "ERROR_SUPPORT_TYPE_FIELD",
-  name: "ERROR_NAME_FIELD",
-  email: "ERROR_EMAIL_FIELD",
-  phone: "ERROR_PHONE_FIELD",
-  textArea: "ERROR_TEXTAREA_FIELD",
-  selectAdditionalInfo: "ERROR_ADDITIONAL_INFO_FIELD",
-};
+import { choiceLists } from "./settings.ts";
+import { askAgain, type ContactState, type ContactStore, type FieldKey, sendingBegun, sendingEnded } from "./store.ts";
 
 /** The clinic takes messages without an e-mail address or a number. */
-const OPTIONAL: FieldKey[] = ["email", "phone"];
+function missingAnswers(KIV: Kiv, answers: ContactState["answers"]): FieldKey[] {
+  const [supportType, additionalInfo] = choiceLists(KIV);
+  const asked: FieldKey[] = [
+    ...(supportType.enabled ? (["selectSupportType"] as const) : []),
+    "name",
+    "textArea",
+    ...(additionalInfo.enabled ? (["selectAdditionalInfo"] as const) : []),
+  ];
+  return asked.filter((key) => empty(answers[key].trim()));
+}
 
 /** The place that the page was opened for. */
 function placeOf({ querystring }: Kiv): Record<string, string> {
@@ -30,24 +31,21 @@ const isSupportPage = (KIV: Kiv): boolean =>
   KIV.getCurrentPage() === "contactus" && !KIV.getCurrentRoute()?.includes("custom");
 
 export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: ContactStore): Promise<void> {
-  const { fields, sendButtonLoader } = getState().support;
+  const { answers, sendButtonLoader } = getState();
   if (sendButtonLoader) return;
-  const keys = Object.keys(fields) as FieldKey[];
-  const invalid = keys.filter(
-    (key) => fields[key].enabled && !OPTIONAL.includes(key) && empty(fields[key].value.trim()),
-  );
-  for (const key of keys) dispatch({ type: errorActions[key], value: invalid.includes(key) });
-  if (invalid.length > 0) return;
+  const missing = missingAnswers(KIV, answers);
+  dispatch(askAgain(missing));
+  if (missing.length > 0) return;
 
   KIV.execute("KIV:clearAlert");
-  dispatch({ type: "SET_SEND_BUTTON_LOADER", value: true });
+  dispatch(sendingBegun());
   const message = {
-    name: fields.name.value,
-    email: fields.email.value,
-    phone: fields.phone.value,
-    message: fields.textArea.value,
-    support_reason: fields.selectSupportType.value,
-    additionalInfo1: fields.selectAdditionalInfo.value,
+    name: answers.name,
+    email: answers.email,
+    phone: answers.phone,
+    message: answers.textArea,
+    support_reason: t(answers.selectSupportType),
+    additionalInfo1: t(answers.selectAdditionalInfo),
     ...placeOf(KIV),
   };
   const { state } = await makeChange(KIV, supportMessage, {
@@ -64,6 +62,5 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
     // The page itself says so, also to whoever has come back to it. Nothing else in the app does.
     takeOver: (result) => result.state === "made" && isSupportPage(KIV),
   });
-  dispatch({ type: "SET_SEND_BUTTON_LOADER", value: false });
-  dispatch({ type: "SET_SHOW_THUMS_UP", value: state === "made" });
+  dispatch(sendingEnded(state === "made"));
 }

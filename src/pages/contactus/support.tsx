@@ -1,78 +1,81 @@
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { kitView, UiIcon, useKiv } from "../../kit/index.ts";
 import { NumericTextField, RadioButton, TextField } from "../../kit/page-inputs/page-inputs.tsx";
 import { t } from "../../phrases/translator.ts";
 import { ContentDialog, SvgSpinner } from "../../shell/components/index.ts";
 import { submitSupportForm } from "./sending.ts";
-import { choiceLists } from "./settings.ts";
-import { type ContactActionType, type ContactStore, type FieldKey, useContactDispatch, useSupport } from "./store.ts";
+import { type ChoiceList, choiceLists } from "./settings.ts";
+import { answer, type ContactStore, type FieldKey, useContactDispatch, useSupport } from "./store.ts";
 import "./contactus.css";
 
-const Labelled = ({ name, children }: { name: FieldKey; children: ReactNode }) => {
-  const { placeholder, required, validation } = useSupport(({ fields }) => fields[name]);
+interface LabelledProps {
+  name: FieldKey;
+  label: string;
+  children: ReactNode;
+}
+
+function Labelled({ name, label, children }: LabelledProps) {
+  const isMissing = useSupport(({ missing }) => missing.includes(name));
   return (
     <div className="qv-support__field" data-field={name}>
       <span className="qv-label" aria-hidden="true">
-        {placeholder}
-        {(required || name.startsWith("select")) && <span className="qv-star">{"\u00a0*"}</span>}
+        {label}
+        <span className="qv-star">{"\u00a0*"}</span>
       </span>
       {children}
-      {validation.error && (
+      {isMissing && (
         <span className="qv-input-error" role="alert">
           {t("Kiv Field Mandatory")}
         </span>
       )}
     </div>
   );
-};
+}
 
-function TextInput({ name, action }: { name: FieldKey; action: ContactActionType }) {
+function TextInput({ name, label }: { name: FieldKey; label: string }) {
   const dispatch = useContactDispatch();
-  const { value, placeholder, required, validation } = useSupport(({ fields }) => fields[name]);
+  const value = useSupport(({ answers }) => answers[name]);
+  const isMissing = useSupport(({ missing }) => missing.includes(name));
   const Input = name === "textArea" ? TextField : NumericTextField;
   return (
-    <Labelled name={name}>
+    <Labelled name={name} label={label}>
       <Input
-        label={placeholder}
-        required={required}
-        error={validation.error}
+        label={label}
+        required
+        error={isMissing}
         _value={value}
-        onChange={(text) => dispatch({ type: action, value: text })}
+        onChange={(text) => dispatch(answer({ [name]: text }))}
       />
     </Labelled>
   );
 }
 
-interface ChoiceProps {
+interface ChoiceProps extends ChoiceList {
   name: "selectSupportType" | "selectAdditionalInfo";
-  label: string;
-  values: string[];
   openerClass: string;
-  show: ContactActionType;
-  choose: ContactActionType;
 }
 
-function Choice({ name, label, values, openerClass, show, choose }: ChoiceProps) {
+function Choice({ name, enabled, label, values, openerClass }: ChoiceProps) {
   const KIV = useKiv();
   const dispatch = useContactDispatch();
-  const { value, placeholder, open, enabled } = useSupport(({ fields }) => fields[name]);
+  const chosen = useSupport(({ answers }) => answers[name]);
+  const [isOpen, setOpen] = useState(false);
   if (!enabled) return null;
-  const setOpen = (isOpen: boolean) => dispatch({ type: show, value: isOpen });
   return (
-    <Labelled name={name}>
+    <Labelled name={name} label={t(label)}>
       <button
         type="button"
         className={`qv-input qv-choice ${openerClass}`}
         aria-haspopup="dialog"
-        aria-label={`${placeholder}: ${value} ${t("Kiv Support Form Select")}`}
+        aria-label={`${t(label)}: ${t(chosen)} ${t("Kiv Support Form Select")}`}
         onClick={() => setOpen(true)}
       >
-        {value || t("Kiv Support Form Select")}
+        {t(chosen) || t("Kiv Support Form Select")}
       </button>
       <ContentDialog
         KIV={KIV}
-        open={open}
+        open={isOpen}
         fullScreen={KIV.config.isMobile()}
         showCloseButton
         title={t(label)}
@@ -83,10 +86,10 @@ function Choice({ name, label, values, openerClass, show, choose }: ChoiceProps)
             <RadioButton
               key={key}
               content={t(key)}
-              checked={t(key) === value}
+              checked={key === chosen}
               onChange={() => {
                 setOpen(false);
-                dispatch({ type: choose, value: t(key) });
+                dispatch(answer({ [name]: key }));
               }}
             />
           ))}
@@ -122,24 +125,12 @@ function Support({ store }: { store: ContactStore }) {
   return (
     <div className="qv-card qv-support">
       <h1 className="qv-card__title">{t("Send Comments")}</h1>
-      <Choice
-        name="selectSupportType"
-        {...supportType}
-        openerClass="qv-js-open-dialog-support-type"
-        show="SET_SHOW_SUPPORT_TYPE"
-        choose="CHOOSE_SUPPORT_TYPE_OPTION"
-      />
-      <TextInput name="name" action="FILL_NAME_FIELD" />
-      <TextInput name="email" action="FILL_EMAIL_FIELD" />
-      <TextInput name="phone" action="FILL_PHONE_FIELD" />
-      <TextInput name="textArea" action="FILL_TEXTAREA_FIELD" />
-      <Choice
-        name="selectAdditionalInfo"
-        {...additionalInfo}
-        openerClass="qv-js-open-dialog-additional-field"
-        show="SET_SHOW_ADDITIONAL_INFO"
-        choose="CHOOSE_ADDITIONAL_INFO_OPTION"
-      />
+      <Choice name="selectSupportType" {...supportType} openerClass="qv-js-open-dialog-support-type" />
+      <TextInput name="name" label={t("Kiv Contactus Name")} />
+      <TextInput name="email" label={t("Kiv Contactus Email")} />
+      <TextInput name="phone" label={t("Kiv Contactus Phone")} />
+      <TextInput name="textArea" label={t("Kiv Contactus Message")} />
+      <Choice name="selectAdditionalInfo" {...additionalInfo} openerClass="qv-js-open-dialog-additional-field" />
       <button
         type="button"
         className="qv-button qv-button--primary qv-button--wide"
