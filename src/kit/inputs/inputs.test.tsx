@@ -15,18 +15,20 @@ const type = (field: HTMLElement, value: string) => fireEvent.change(field, { ta
 const button = (name: string | RegExp) => screen.getByRole("button", { name });
 const values = (field: HTMLElement) => (field as HTMLInputElement).value;
 
-test.each([
-  ["letters in a number", { type: "number" as const }, "12", "12a", false],
-  ["an emptied number", { type: "number" as const }, "12", "", true],
-  ["a text beyond its limit", { charsLimit: "5" }, "12345", "123456", false],
-  ["a text without limit", {}, "12345", "123456", true],
-])("the text input judges %s", (_, props, before, typed, accepted) => {
+test.each<[string, Partial<Parameters<typeof UiTextInput>[0]>, string, string, string | undefined]>([
+  ["letters in a number", { type: "number" }, "12", "12a", undefined],
+  ["an emptied number", { type: "number" }, "12", "", ""],
+  ["a copied number", { type: "number", charsLimit: 8 }, "", "4002 8831", "40028831"],
+  ["a text beyond its limit", { charsLimit: "5" }, "12345", "123456", undefined],
+  ["a text without limit", {}, "12345", "1234 56", "1234 56"],
+])("the text input judges %s", (_, props, before, typed, taken) => {
   const onChange = vi.fn();
   render(<UiTextInput value={before} onChange={onChange} {...props} />);
   const field = screen.getByRole("textbox");
   type(field, typed);
-  expect(values(field)).toBe(accepted ? typed : before);
-  expect(onChange.mock.calls).toEqual(accepted ? [[typed]] : []);
+  expect(values(field)).toBe(taken ?? before);
+  expect(onChange.mock.calls).toEqual(taken === undefined ? [] : [[taken]]);
+  if (props.type === "number") expect(field.hasAttribute("maxlength")).toBe(false);
 });
 
 test("the text input shows what the caller sets, and hands over its text on Enter", () => {

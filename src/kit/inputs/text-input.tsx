@@ -1,4 +1,5 @@
 import type { ReactNode, Ref } from "react";
+import { plainCode } from "../../utilities/text.ts";
 import { UiIcon } from "../display/icon.tsx";
 import type { UiIconName } from "../display/icons.ts";
 import type { UiHeight } from "../theme/theme.ts";
@@ -36,8 +37,10 @@ export function UiTextInput(props: UiTextInputProps) {
   const { attributes, errorLine } = useField({ label: props.label, placeholder, error, isRequired });
   const limit = Number.parseInt(String(props.charsLimit), 10);
 
-  const change = (next: string) => {
-    if (type === "number" && /[^0-9\b]/.test(next)) return;
+  const isNumber = type === "number";
+  const change = (typed: string) => {
+    const next = isNumber ? plainCode(typed) : typed;
+    if (isNumber && /[^0-9\b]/.test(next)) return;
     if (next.length > limit) return;
     setText(next);
     props.onChange?.(next);
@@ -54,7 +57,7 @@ export function UiTextInput(props: UiTextInputProps) {
         <input
           ref={props.ref}
           type="text"
-          inputMode={type === "number" ? "numeric" : keyboards[props.autoComplete ?? ""]}
+          inputMode={isNumber ? "numeric" : keyboards[props.autoComplete ?? ""]}
           autoComplete={props.autoComplete}
           autoCapitalize={props.autoComplete === "username" ? "none" : undefined}
           className="ui-input__field"
@@ -65,7 +68,8 @@ export function UiTextInput(props: UiTextInputProps) {
           }}
           placeholder={placeholder}
           disabled={disabled}
-          maxLength={Number.isNaN(limit) ? undefined : limit}
+          // The browser would cut a number before its groups are joined.
+          maxLength={isNumber || Number.isNaN(limit) ? undefined : limit}
           value={text}
           onChange={(event) => change(event.target.value)}
           // A code takes the place of the one before: typed behind it, it would go along, and cost an attempt.

@@ -102,6 +102,6 @@ test("a limited field refuses what does not fit, and can always be emptied", () 
   const onChange = vi.fn();
   render(<NumericTextField placeholder="Code" onlyNumbers charsLimit="5" onChange={onChange} _value="123" />);
   const field = screen.getByLabelText("Code");
-  for (const text of ["12a", "123456", "12345", ""]) type(field, text);
+  for (const text of ["12a", "123456", "123 45", ""]) type(field, text);
   expect(onChange.mock.calls.flat()).toEqual(["12345", ""]);
 });

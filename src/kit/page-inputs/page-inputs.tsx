@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { plainCode } from "../../utilities/text.ts";
 import { classes } from "../elements.ts";
 import { useFollowedValue } from "../inputs/field.tsx";
 import "./page-inputs.css";
@@ -76,7 +77,8 @@ const stateOf = ({ placeholder, label = placeholder, required, error, disabled =
 export function NumericTextField(props: NumericTextFieldProps) {
   const { onChange, onlyNumbers, charsLimit, _value = "" } = props;
   const [text, setText] = useFollowedValue(_value);
-  const change = (next: string) => {
+  const change = (typed: string) => {
+    const next = onlyNumbers ? plainCode(typed) : typed;
     if (next.length > Number.parseInt(String(charsLimit), 10)) return;
     if (onlyNumbers && !/^[0-9]*$/.test(next)) return;
     setText(next);

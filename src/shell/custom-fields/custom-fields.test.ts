@@ -91,6 +91,7 @@ describe("the clinic's questions", () => {
     TM.showCustomReservationsFields(view, "text,day", "a");
     TM.initCustomReservationInputField("text,day", "a");
     expect(type(input("a_text"), "1a2")).toBe("12");
+    expect(type(input("a_text"), "12 345 6")).toBe("12345");
     expect(type(input("a_day"), "32024")).toBe("03/2024");
   });
 

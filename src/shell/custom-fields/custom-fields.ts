@@ -49,7 +49,8 @@ const fieldElement = (id: string) => document.getElementById(id) as Field | null
 function keepDigits(event: Event): void {
   const input = event.target;
   if (!(input instanceof HTMLInputElement) || !input.matches("[data-digits-only]")) return;
-  const digits = input.value.replace(/[^0-9]/g, "");
+  // The browser would cut a copied number before its groups are joined.
+  const digits = input.value.replace(/[^0-9]/g, "").slice(0, Number(input.dataset.digitsOnly) || undefined);
   if (digits !== input.value) input.value = digits;
 }
 

@@ -33,6 +33,8 @@ const FEW = 3;
 function Line({ field, value, error, onChange }: FieldInputProps) {
   const KIV = useKiv();
   const text = String(value);
+  // The browser would cut a number before its groups are joined.
+  const maxLength = field.digitsOnly ? undefined : field.maxLength;
   const isDate = field.kind === "birthday" || field.kind === "date";
   const change = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const next = readTyped(KIV, field, text, target.value, target.selectionStart === target.value.length);
@@ -54,7 +56,7 @@ function Line({ field, value, error, onChange }: FieldInputProps) {
           autoCapitalize={capitals[field.kind]}
           placeholder={field.placeholder}
           // A filled-in date comes longer than a typed one; the layout cuts it.
-          maxLength={isDate ? Math.max(dateLength(partsOf(KIV, field)), 10) : field.maxLength}
+          maxLength={isDate ? Math.max(dateLength(partsOf(KIV, field)), 10) : maxLength}
           disabled={field.isLocked}
           value={text}
           onChange={change}

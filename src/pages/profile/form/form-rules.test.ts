@@ -372,6 +372,8 @@ it.each<[Partial<FormField>, string, string | undefined]>([
   [{ kind: "birthday" }, "14021991", "14/02/1991"],
   [{ kind: "date", dateParts: ["m", "Y"] }, "21991", "02/1991"],
   [{ kind: "text", digitsOnly: true }, "12a", undefined],
+  [{ kind: "text", digitsOnly: true, maxLength: 8 }, "4002 8831", "40028831"],
+  [{ kind: "text", digitsOnly: true, maxLength: 8 }, "4002 8831 2", undefined],
 ])("a field %o takes %s as %s", (field, typed, expected) => {
   expect(readTyped(contextOf({}).KIV, field as FormField, "", typed, true)).toBe(expected);
 });

@@ -3,6 +3,7 @@ import { inDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type DatePart, editDate } from "../../../kit/inputs/date-layout.ts";
 import { readPhoneNumber } from "../../../utilities/phone-number.ts";
+import { plainCode } from "../../../utilities/text.ts";
 import type { FormField } from "./types.ts";
 
 export const partsOf = (KIV: Kiv, { dateParts }: FormField) => dateParts ?? (getInstanceDateOrder(KIV) as DatePart[]);
@@ -22,7 +23,10 @@ export function readTyped(KIV: Kiv, field: FormField, before: string, typed: str
     case "date": {
       return filledDate(KIV, typed) ?? editDate(before, typed, isAtEnd, partsOf(KIV, field));
     }
-    default:
-      return field.digitsOnly && /\D/.test(typed) ? undefined : typed;
+    default: {
+      if (!field.digitsOnly) return typed;
+      const digits = plainCode(typed);
+      return /\D/.test(digits) || digits.length > (field.maxLength ?? digits.length) ? undefined : digits;
+    }
   }
 }
