@@ -432,3 +432,13 @@ test("somebody of another language stays signed in without a session in the addr
     await place.locator("#inputUserAddress").waitFor();
   }
 });
+
+test.each(sizes)("on %s an account of the clinic's own opens at an insurer's portal, too", async (_size, viewport) => {
+  const page = await app.open("?dbName=qv_portal_orvessa#reservations", viewport);
+  await page.getByRole("link", { name: "Sign in with a password" }).waitFor();
+  await expectNoBarriers(page);
+  await page.getByRole("link", { name: "Sign in with a password" }).click();
+  await signInAs(page, "patient");
+  await page.waitForURL(/#reservations/);
+  await page.getByRole("main").getByText("Anna Rinaldi").first().waitFor();
+});
