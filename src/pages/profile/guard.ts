@@ -9,6 +9,7 @@ export interface ProfileVisit {
   route: string;
   user: "nobody" | "patient" | "one-time" | "back-office";
   allowsRegistration: boolean;
+  allowsFamilies: boolean;
   mayCreatePatients: boolean;
   mayUpdatePatients: boolean;
   /** A booking waits, which may take a stored card. */
@@ -38,7 +39,7 @@ const access: readonly [
   route: RegExp,
   access: {
     visitor: ProfileRuling | "if allowed";
-    patient: ProfileRuling;
+    patient: ProfileRuling | "if allowed";
     staff: ProfileRuling | "creates" | "updates";
   },
 ][] = [
@@ -48,6 +49,8 @@ const access: readonly [
   [/^profile\/admin\/profile\/new$/, { visitor: BACK, patient: "landing", staff: "creates" }],
   [/^profile\/admin\/profile/, { visitor: BACK, patient: "landing", staff: "updates" }],
   [/^profile\/admin/, { visitor: BACK, patient: "landing", staff: "open" }],
+  // Without relatives the first opens the form of a new one, too.
+  [/^profile\/family(\/new)?$/, { visitor: BACK, patient: "if allowed", staff: "landing" }],
   [/^profile\/(family|complete|advanced_options)/, { visitor: BACK, patient: "open", staff: "landing" }],
   [/^profile/, { visitor: BACK, patient: "open", staff: "open" }],
 ];
@@ -61,7 +64,10 @@ export function ruleOnProfile(visit: ProfileVisit): ProfileRuling {
   }
   const rules = access.find(([pattern]) => pattern.test(route))?.[1];
   if (!rules) return "landing";
-  if (user === "patient") return rules.patient;
+  if (user === "patient") {
+    if (rules.patient !== "if allowed") return rules.patient;
+    return visit.allowsFamilies ? "open" : "landing";
+  }
   if (user === "nobody") {
     if (rules.visitor !== "if allowed") return rules.visitor;
     return visit.allowsRegistration ? "open" : "sign-in";
@@ -77,6 +83,7 @@ function visitOf(KIV: Kiv): ProfileVisit {
     route: KIV.getCurrentRoute() ?? "",
     user: KIV.isLoggedIn() ? signedIn : "nobody",
     allowsRegistration: KIV.config.isAllowedGuestRegistration(),
+    allowsFamilies: KIV.config.allowFamilies(),
     mayCreatePatients: canOperatorCreatePatient(KIV),
     mayUpdatePatients: canOperatorUpdatePatient(KIV),
     isBooking: readVisit(KIV, "selected") !== undefined,

@@ -9,6 +9,7 @@ const visit = (more: Partial<ProfileVisit>): ProfileVisit => ({
   route: "profile/edit",
   user: "nobody",
   allowsRegistration: true,
+  allowsFamilies: true,
   mayCreatePatients: false,
   mayUpdatePatients: false,
   ...more,
@@ -36,6 +37,10 @@ describe("who may open which page", () => {
     [{ user: "back-office", route: "profile/admin/profile/new", mayCreatePatients: true }, "open"],
     [{ user: "back-office", route: "profile/admin/profile/12", mayCreatePatients: true }, "landing"],
     [{ user: "back-office", route: "profile/admin/profile/12", mayUpdatePatients: true }, "open"],
+    [{ user: "patient", route: "profile/family/new" }, "open"],
+    [{ user: "patient", route: "profile/family/new", allowsFamilies: false }, "landing"],
+    [{ user: "patient", route: "profile/family", allowsFamilies: false }, "landing"],
+    [{ user: "patient", route: "profile/family/12", allowsFamilies: false }, "open"],
     [{ user: "back-office", route: "profile/family/12", mayUpdatePatients: true }, "landing"],
   ])("%o: %s", (given, ruling) => {
     expect(ruleOnProfile(visit(given))).toBe(ruling);

@@ -52,7 +52,8 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
       alert: { type: "info", msg: t("Dossier Register New Relative") },
     });
 
-  if (empty(getParentsDossierMode(KIV))) {
+  const mayAdd = KIV.config.allowFamilies();
+  if (empty(getParentsDossierMode(KIV)) || (others.length === 0 && !mayAdd)) {
     const user = chosen ?? users[0];
     return (
       <p className="qv-health-selector__locked">
@@ -86,12 +87,14 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
               </button>
             </li>
           ))}
-          <li>
-            <button type="button" className="qv-health-selector__add" onClick={registerNewParent}>
-              <UiIcon name="PlusSolid" />
-              {t(isFirstRelative ? "Dossier Member Activation" : "Dossier Add Member")}
-            </button>
-          </li>
+          {mayAdd && (
+            <li>
+              <button type="button" className="qv-health-selector__add" onClick={registerNewParent}>
+                <UiIcon name="PlusSolid" />
+                {t(isFirstRelative ? "Dossier Member Activation" : "Dossier Add Member")}
+              </button>
+            </li>
+          )}
         </ul>
       )}
     </div>

@@ -11,7 +11,7 @@ import { listRelatives, mayAddRelative, relativeSettings } from "./settings.ts";
 afterEach(() => void vi.useRealTimers());
 
 const clinic = (settings: Record<string, unknown> = {}) =>
-  fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
+  fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name], allowFamilies: () => true } });
 
 it("lists the family without regard to capitals", () => {
   expect(listRelatives(null)).toEqual([]);

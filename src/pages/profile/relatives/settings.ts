@@ -30,6 +30,7 @@ export const listRelatives = (parents: Record<string, string> | null | undefined
 
 export function mayAddRelative(KIV: Kiv, count: number): boolean {
   const limit = wholeNumber(KIV.config.getInstanceConfig("maxRelativesNum"));
+  if (!KIV.config.allowFamilies()) return false;
   return count === 0 || Number.isNaN(limit) || count < limit;
 }
 
