@@ -16,9 +16,9 @@ export function channelOf({
 }
 
 const isWanted = ({ communication }: UserFields, flag: unknown, ...joined: UserFields["communication"][]): boolean =>
-  flag === undefined || flag === null || flag === "" ? joined.includes(communication || "all") : !empty(flag);
+  joined.includes(communication || "all") && (flag === undefined || flag === null || flag === "" || !empty(flag));
 
-/** By which ways the clinic may reach the person. The joined field cannot tell text messages from calls. */
+/** By which ways the clinic may reach the person. Only the flags tell text messages from calls, and they may be older. */
 export const channelsOf = (user: UserFields) => ({
   wants_sms: isWanted(user, user.wants_sms, "sms", "all"),
   wants_email: isWanted(user, user.wants_email, "email", "all"),

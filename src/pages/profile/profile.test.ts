@@ -1,8 +1,9 @@
 import { describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
+import type { UserFields } from "../../records/user-fields.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
-import { formatCommunicationData } from "./communication.ts";
+import { channelsOf, formatCommunicationData } from "./communication.ts";
 import { type ProfileVisit, ruleOnProfile } from "./guard.ts";
 
 const visit = (more: Partial<ProfileVisit>): ProfileVisit => ({
@@ -88,4 +89,16 @@ it.each<[Record<string, unknown>, string]>([
   const unasked = { ...channels, fname: "Ana" };
   formatCommunicationData(clinic(0), unasked);
   expect(unasked).toEqual({ fname: "Ana" });
+});
+
+it.each<[UserFields, string]>([
+  [{}, "sms email voice"],
+  [{ communication: "sms" }, "sms voice"],
+  [{ communication: "all", wants_sms: 1, wants_email: "1", wants_voice: 0 }, "sms email"],
+  // Flags that nobody has touched since.
+  [{ communication: "none", wants_sms: 1, wants_email: 1, wants_voice: 1 }, ""],
+  [{ communication: "email", wants_sms: "", wants_email: 1, wants_voice: 1 }, "email"],
+])("whoever has %o is reached by %s", (user, wanted) => {
+  const channels = Object.entries(channelsOf(user)).filter(([, isWanted]) => isWanted);
+  expect(channels.map(([name]) => name.replace("wants_", "")).join(" ")).toBe(wanted);
 });
