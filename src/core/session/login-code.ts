@@ -6,7 +6,6 @@ import { keepFrameSession } from "./frame-session.ts";
 export interface LoginCodeMembers {
   /** A sign-in that still owes its one-time code, in every tab and after a reload. */
   isLoginCodePending(): boolean;
-  demandLoginCode(): void;
   /** Unix seconds at which the code that is owed was last sent, from whatever tab; 0 when none was. */
   loginCodeSentAt(): number;
   noteLoginCodeSent(): void;
@@ -18,19 +17,14 @@ export interface LoginCodeMembers {
 const PENDING_CODE = "loginCodePending";
 
 export function loginCodeMembers(KIV: Kiv): LoginCodeMembers {
-  function markLoginCode(pending: true | undefined): void {
-    if (pending) KIV.permanentLocalStorage.set(PENDING_CODE, true);
-    else for (const store of storesOfSession(KIV)) store.unset(PENDING_CODE);
-    // Where nothing else can be stored, the next start would not know of the code.
-    keepFrameSession(KIV, pending ? null : KIV.getSessionid());
-    const kept = KIV.getLoginData();
-    if (kept) KIV.setLoginData({ ...kept, loginCodePending: pending });
-  }
-
   return {
     isLoginCodePending: () => storesOfSession(KIV).some((store) => store.has(PENDING_CODE)),
-    demandLoginCode: () => markLoginCode(true),
-    acceptLoginCode: () => markLoginCode(undefined),
+    acceptLoginCode() {
+      for (const store of storesOfSession(KIV)) store.unset(PENDING_CODE);
+      keepFrameSession(KIV, KIV.getSessionid());
+      const kept = KIV.getLoginData();
+      if (kept) KIV.setLoginData({ ...kept, loginCodePending: undefined });
+    },
     loginCodeSentAt() {
       const times = storesOfSession(KIV).map((store) => store.get(PENDING_CODE));
       return Math.max(0, ...times.filter((time) => typeof time === "number"));

@@ -100,8 +100,6 @@ function landing(
   const to = (page: string, route?: string, message?: AlertOptions | null) => () =>
     KIV.changePage(page, route, { alert: message, language });
 
-  // At once: the steps before the code, such as a relative's data or a new password, must not be ways around it.
-  if (owesCode) KIV.demandLoginCode();
   // Whoever has the code of one visit wants to see it again, unless a time, a request or a payment waits, or they were
   // asked for it on their way to free times.
   const { route } = wayBack(KIV);
@@ -269,7 +267,6 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (!isRenewal && KIV.getLoginData()) await (await loadSignInAnew().catch(KIV.log))?.untilSignedInAnew();
       signIn(data, answer, hidden, () => (hidden ? data.loginCodePending === true : asksForLoginCode(KIV)));
       KIV.request("prescription:settle");
-      if (data.loginCodePending) KIV.demandLoginCode();
       if (!hidden) landing(KIV, relative, alert, wasOnSignInPage)();
       else if (!isRenewal && switchLanguage()) return neverSettles();
       return true;

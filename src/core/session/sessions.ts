@@ -63,7 +63,7 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
       if (!loginData) return;
       // A sign-in without a password must not leave that of the person before.
       if (!loginData.password) KIV.resetLoginData();
-      KIV.setLoginData(loginData);
+      KIV.setLoginData({ ...loginData, loginCodePending: KIV.isLoginCodePending() || undefined });
     },
     resetSession(departure = {}) {
       if (!departure.keepsLoginData) KIV.resetLoginData(departure.isForAllClinics);
