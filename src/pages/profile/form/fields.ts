@@ -2,8 +2,8 @@ import { fieldError } from "../validation/index.ts";
 import { channelFields, consentFields } from "./consent-fields.ts";
 import { ownFields } from "./own-questions.ts";
 import { personFields } from "./person-fields.ts";
-import type { FormContext } from "./policy.ts";
-import type { FormField, FormSection, FormVariant } from "./types.ts";
+import { type FormContext, isAboutOthers } from "./policy.ts";
+import type { FormField, FormSection } from "./types.ts";
 
 /** In the order of the form. */
 export const SECTIONS: FormSection[] = [
@@ -20,9 +20,6 @@ export const SECTIONS: FormSection[] = [
   "survey",
   "privacy",
 ];
-
-/** The browser knows its user's data, which would be wrong here. */
-const ABOUT_OTHERS: FormVariant[] = ["relative", "newPatient", "patient"];
 
 /** An identity provider may know an address that would be refused here, and nobody could go on with it. */
 function isUnusable({ KIV, settings, user }: FormContext, field: FormField): boolean {
@@ -44,9 +41,8 @@ export function formFields(context: FormContext): FormField[] {
     ...consentFields(context),
     ...ownFields(context),
   ];
-  const isAboutOthers = ABOUT_OTHERS.includes(settings.variant);
   return fields
-    .map((field) => (isAboutOthers ? { ...field, autoComplete: undefined } : field))
+    .map((field) => (isAboutOthers(context) ? { ...field, autoComplete: undefined } : field))
     .map((field) => (field.isLocked && isUnusable(context, field) ? { ...field, isLocked: false } : field))
     .sort((one, other) => SECTIONS.indexOf(one.section) - SECTIONS.indexOf(other.section));
 }

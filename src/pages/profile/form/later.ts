@@ -1,17 +1,15 @@
 import { empty } from "../../../utilities/emptiness.ts";
-import type { FormContext } from "./policy.ts";
+import { type FormContext, isRegistration } from "./policy.ts";
 import { taxCodeParts } from "./tax-code.tsx";
-import type { FormField, FormSettings, FormVariant } from "./types.ts";
-
-/** The front desk fills in what it has on paper, and short lists hold only what is missing. */
-const SHORTENED: FormVariant[] = ["registration", "oneTime", "signOn", "editing", "relative"];
+import type { FormField, FormSettings } from "./types.ts";
 
 /**
  * The questions that wait behind "Add more": nobody has to answer them, and nobody has. Parts of one answer, such as an
  * address or what a tax code follows from, stay together, and nothing is agreed to out of sight.
  */
 export function askedLater(context: FormContext, fields: readonly FormField[]): string[] {
-  if (!SHORTENED.includes(context.settings.variant)) return [];
+  // The front desk fills in what it has on paper, and short lists hold only what is missing.
+  if (!isRegistration(context) && !["editing", "relative"].includes(context.settings.variant)) return [];
   const record: Record<string, unknown> = { ...context.user };
   const questions = fields.filter(({ kind }) => kind !== "consent" && kind !== "switch");
   const first = new Set(

@@ -24,8 +24,13 @@ export interface FormContext {
 const REGISTRATIONS: FormVariant[] = ["registration", "oneTime", "signOn"];
 const BACK_OFFICE: FormVariant[] = ["newPatient", "patient"];
 
-export const isRegistration = ({ settings }: FormContext): boolean => REGISTRATIONS.includes(settings.variant);
-export const isBackOfficeForm = ({ settings }: FormContext): boolean => BACK_OFFICE.includes(settings.variant);
+type OfScreen = Pick<FormContext, "settings">;
+
+export const isRegistration = ({ settings }: OfScreen): boolean => REGISTRATIONS.includes(settings.variant);
+export const isBackOfficeForm = ({ settings }: OfScreen): boolean => BACK_OFFICE.includes(settings.variant);
+/** The browser knows its user's data, which would be wrong there. */
+export const isAboutOthers = (context: OfScreen): boolean =>
+  isBackOfficeForm(context) || context.settings.variant === "relative";
 
 /** Somebody whom the platform does not know yet. */
 export const isNewPerson = ({ user }: FormContext): boolean => empty(user.memberid || user.userid || user.id);

@@ -11,6 +11,7 @@ import { FieldInput } from "./field-input.tsx";
 import { SECTIONS } from "./fields.ts";
 import { isOnlyRead } from "./later.ts";
 import { namedDocument } from "./person-fields.ts";
+import { isAboutOthers, isBackOfficeForm, isRegistration } from "./policy.ts";
 import { FormPart, sectionTitles } from "./section.tsx";
 import { TaxCodeButton, taxCodeParts } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
@@ -25,14 +26,9 @@ const SLOTS_AFTER: Partial<Record<FormSection, FormSlot>> = {
 };
 
 const BRIEF: FormVariant[] = ["completion", "invitation"];
-/** These ask little at first, which needs titles only where the fields do not say by themselves what is asked. */
-const UNTITLED: FormVariant[] = [...BRIEF, "registration", "oneTime", "signOn", "relative"];
 const ALWAYS_TITLED: FormSection[] = ["privacy", "channels"];
-const CANCELLED: FormVariant[] = ["relative", "newPatient", "patient"];
 /** Of a record that the clinic has, where what was typed would look like it. */
 const OF_RECORDS: FormVariant[] = ["patient", "editing", "relative"];
-const TYPED_AT_DESK: FormVariant[] = ["newPatient", "patient"];
-const FOR_DOCTORS: FormVariant[] = ["editing", "completion", "relative"];
 
 /** The Enter key in a field that does not need it for itself, as a list of suggestions does. */
 const endsTyping = (event: KeyboardEvent) =>
@@ -44,9 +40,10 @@ const endsTyping = (event: KeyboardEvent) =>
   !event.target.list &&
   !["checkbox", "radio", "file"].includes(event.target.type);
 
-function submitText({ variant, part }: FormSettings): string {
+function submitText(settings: FormSettings): string {
+  const { variant, part } = settings;
   if (variant === "oneTime") return t("KIV OTRegister");
-  if (variant === "registration" || variant === "signOn") return t("Register");
+  if (isRegistration({ settings })) return t("Register");
   if (variant === "invitation" || part === "password") return t("Save New Password");
   return variant === "completion" ? t("Proceed") : t("Save");
 }
@@ -68,7 +65,10 @@ function Part({ form, section, isLater = false }: PartProps) {
       field.section === section && form.later.includes(field.name) === isLater && !isOnlyRead(context.settings, field),
   );
   const hasPassword = section === "password" && passwordKind !== "none" && !isLater;
-  const isTitled = isLater || !UNTITLED.includes(context.settings.variant) || ALWAYS_TITLED.includes(section);
+  const { variant } = context.settings;
+  // Those that ask little at first need titles only where the fields do not say by themselves what is asked.
+  const isShort = isRegistration(context) || variant === "relative" || BRIEF.includes(variant);
+  const isTitled = isLater || !isShort || ALWAYS_TITLED.includes(section);
   const title = sectionTitles[section];
   if (fields.length === 0 && !hasPassword) return null;
   return (
@@ -92,9 +92,7 @@ function Part({ form, section, isLater = false }: PartProps) {
       {hasPassword && (
         <PasswordField
           password={password}
-          label={
-            context.settings.variant === "editing" ? t("New Password") : t("Kiv Registration Form Choose Password")
-          }
+          label={variant === "editing" ? t("New Password") : t("Kiv Registration Form Choose Password")}
           hint={passwordKind === "change" ? t("Kiv Patient Enter Password Placeholder") : undefined}
           isLocked={wholeNumber(context.user.cannot_edit) === 1}
           error={errors.password}
@@ -165,7 +163,7 @@ export function SignOutButton() {
 function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
   const KIV = useKiv();
   const { settings, user, submitLabel, buttons, onCancel } = props;
-  const isRegister = ["registration", "oneTime", "signOn"].includes(settings.variant);
+  const isRegister = isRegistration(props);
   const maySave = isRegister || BRIEF.includes(settings.variant) || wholeNumber(user.cannot_edit) !== 1;
   return (
     <div className="qv-profile__buttons">
@@ -184,7 +182,7 @@ function Buttons({ form, props }: { form: Form; props: ProfileFormProps }) {
         </button>
       )}
       {buttons}
-      {CANCELLED.includes(settings.variant) && (
+      {isAboutOthers(props) && (
         <button
           type="button"
           className="qv-button qv-button--secondary"
@@ -218,7 +216,7 @@ export function ProfileForm(props: ProfileFormProps) {
       onSubmit={(event) => event.preventDefault()}
       onKeyDown={(event) => {
         // At the desk somebody waits, and staff type from field to field.
-        if (!TYPED_AT_DESK.includes(settings.variant) || KIV.config.isMobile() || !endsTyping(event)) return;
+        if (!isBackOfficeForm(props) || KIV.config.isMobile() || !endsTyping(event)) return;
         event.currentTarget.querySelector<HTMLElement>("#profile_submitButton")?.click();
       }}
     >
@@ -226,7 +224,7 @@ export function ProfileForm(props: ProfileFormProps) {
       {form.unsaved.length > 0 && (isOfRecord || settings.variant === "newPatient") && (
         <Unsaved labels={isOfRecord ? form.unsaved.map(({ label }) => label) : []} onDiscard={form.discard} />
       )}
-      {KIV.getLoggedUser()?.isResourceLoggedIn() && FOR_DOCTORS.includes(settings.variant) && <CalendarFeed />}
+      {KIV.getLoggedUser()?.isResourceLoggedIn() && settings.variant === "editing" && <CalendarFeed />}
       {SECTIONS.map((section) => {
         const slot = SLOTS_AFTER[section];
         return (
