@@ -33,5 +33,5 @@ export function tellRefusal(
 ): void {
   if (followAppWideRefusal(KIV, answer)) return;
   const msg = answer?.result === "EXCEPTION" ? explainException(KIV, answer as ResponseEnvelope) : answer?.msg;
-  tellSender(KIV, { outcome }, { type, msg: msg ? t(msg) : t("Something Went Wrong") });
+  tellSender(KIV, { outcome }, { type, msg: msg ? t(msg) : t("Alert Title") });
 }

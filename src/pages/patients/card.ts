@@ -109,7 +109,7 @@ const address = (KIV: Kiv, user: UserFields): CardEntry[] =>
     entry(t("Zip Code"), user.cp),
     entry(t("Neighborhood"), user.neighborhood),
     entry(t("City"), user.city),
-    entry(t("Kiv Card Province"), user.province),
+    entry(t("Province: of an address"), user.province),
     entry(t("Region"), user.region),
     entry(t("Country"), countryName(user.country ?? "")),
   ]);

@@ -87,7 +87,7 @@ class Vcode extends View {
     // Where none was typed, it has the clinic's.
     const prefix = this.KIV.config.getInstanceConfig("defaultPrefix") || "none";
     const mayBeAbroad = contact && (!hasCountryCode(contact) || contact.startsWith(prefix));
-    const isNumberWrong = t(mayBeAbroad ? "Kiv Number Without Country" : "Registration Number Wrong");
+    const isNumberWrong = t(mayBeAbroad ? "Registration Number Wrong: from abroad" : "Registration Number Wrong");
     return {
       validationRequired: this.isRequired,
       sentTo: t(receiver === "phone" ? "Registration Number" : "Registration Email Address"),

@@ -190,7 +190,7 @@ export const forgotPassword =
       dispatch(openView(KIV, "FORGOT_VCODE_VIEW"));
       // The next step says by itself that a first code was sent.
       if (name === undefined) outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success") });
-      else if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("Kiv Forgot Code Sent") });
+      else if (!outcome.isHere()) outcome.tell({ type: "success", msg: t("KIV New Vcode Sent Success: the first") });
     } catch (refusal) {
       const answer = refusal as ResponseEnvelope;
       const view = refusedViews[answer?.exception ?? ""];

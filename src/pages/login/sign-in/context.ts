@@ -50,7 +50,7 @@ export function panelTitleKey({ page, route }: PageRoute, allowsFamilies: boolea
     if (page === "availabilities") return forFamilies("Kiv Login Panel Book Tab");
     if (page === "reservations") return forFamilies(`Kiv Login Panel ${isCancelling ? "Cancel" : "Reservations"} Tab`);
     if (page === "dossier") return forFamilies("Kiv Login Panel Dossier Tab");
-    if (page === "payment") return "Kiv Login Panel Payment Tab";
+    if (page === "payment") return `${forFamilies("New Kiv Login Panel")}: payment`;
     if (page === "talk_doctor") return "Kiv Login Panel Contact Doctor Tab";
   }
   return forFamilies("New Kiv Login Panel");
@@ -101,7 +101,7 @@ export function signInContext(KIV: Kiv, parameters: SignInParameters) {
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
     userName: names.find((name) => !empty(name)) ?? "",
-    userLabel: acceptsIdNumber ? t("Kiv Sign In Name", [within(t("Idnumber"))]) : address,
+    userLabel: acceptsIdNumber ? `${address} ${t("Or")} ${within(t("Idnumber"))}` : address,
     passwordLabel: acceptsIdNumber ? `${password} ${t("Or")} ${within(t("Ticket"))}` : password,
     factorLabel: isOn(factor?.enabled) ? factor?.placeholder?.trim() : undefined,
     relativeText:

@@ -70,7 +70,7 @@ function InsuranceRow({ patient }: { patient: UserFields }) {
   return (
     <div>
       <LinkRow icon="ShieldLight" onClick={() => void KIV.loadPolicySelect(patient.id)}>
-        {t("Kiv Patient Policies")}
+        {t("Kiv Profile Policies: of a patient")}
       </LinkRow>
       <div id="qv-policy-number-select" />
     </div>

@@ -14,8 +14,8 @@ export function ChannelSwitches({ user }: { user: UserFields }) {
   const toggle = (name: keyof ReturnType<typeof channelsOf>) => change({ ...value, [name]: !value[name] });
   return (
     <>
-      <UiToggle label={t("Kiv Channel Text Message")} enabled={value.wants_sms} onClick={() => toggle("wants_sms")} />
-      <UiToggle label={t("Kiv Channel Email")} enabled={value.wants_email} onClick={() => toggle("wants_email")} />
+      <UiToggle label={t("Mobile: text messages")} enabled={value.wants_sms} onClick={() => toggle("wants_sms")} />
+      <UiToggle label={t("Email: messages")} enabled={value.wants_email} onClick={() => toggle("wants_email")} />
       <UiToggle label={t("Phone")} enabled={value.wants_voice} onClick={() => toggle("wants_voice")} />
     </>
   );

@@ -85,7 +85,7 @@ function PrivacyRow({ user }: { user: UserFields }) {
       onClick={() => openPart(KIV, () => KIV.trigger("profile:advanced_options"))}
       e2eid="goto-profile-advanced-options"
     >
-      {t("Privacy")}
+      {t("Kiv Profile Privacy")}
     </LinkRow>
   );
 }

@@ -83,7 +83,11 @@ function ExpiredPasswordForm({ withCode, onCompleted }: { withCode: boolean; onC
 
   return (
     <ScreenCard title={t("Setup New Password")}>
-      <PasswordField password={password} label={t("Kiv Patient Enter New Password Placeholder")} />
+      <PasswordField
+        password={password}
+        label={t("Kiv Patient Enter New Password Placeholder")}
+        rulesTitle={t("KIV New Password Must Contain")}
+      />
       {withCode && (
         <>
           <UiText size="large" weight="bold">

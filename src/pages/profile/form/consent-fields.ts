@@ -17,8 +17,8 @@ export function channelFields(context: FormContext): FormField[] {
   const isAsked = isBackOfficeForm(context) || (isRegistration(context) && context.settings.variant !== "oneTime");
   if (!isAsked || !fieldRule(context, "showRegistrationCommunicationOptions").isShown) return [];
   const channels = [
-    { name: "wants_sms", key: "kivMobile", label: t("Kiv Channel Text Message") },
-    { name: "wants_email", key: "kivEmail", label: t("Kiv Channel Email") },
+    { name: "wants_sms", key: "kivMobile", label: t("Mobile: text messages") },
+    { name: "wants_email", key: "kivEmail", label: t("Email: messages") },
     { name: "wants_voice", key: "kivLandline", label: t("Phone") },
   ];
   return channels
@@ -50,7 +50,7 @@ export function privacyField(context: FormContext): FormField {
     link: {
       label: t("Kiv Open Privacy Dialog"),
       opens: settings.variant === "oneTime" ? "one-time privacy" : "privacy",
-      after: portal ? `${t("Kiv Privacy Portal New Post")} ${portal}` : undefined,
+      after: portal ? t("Kiv Privacy Portal New Post: by name", [portal]) : undefined,
     },
     error: t(isTold ? "Kiv Privacy Not Told" : "Privacy NO"),
     // Whoever corrects a telephone number need not ask for what nobody has asked so far.

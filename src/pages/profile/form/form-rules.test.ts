@@ -2,6 +2,7 @@ import { describe, expect, it } from "vitest";
 import { profileParts } from "../../../core/config/profile-fields.ts";
 import { profileGaps } from "../../../core/navigation/profile-check.ts";
 import { fakeKiv } from "../../../core/testing.ts";
+import { extendPhrases } from "../../../phrases/translator.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { addressOf } from "./address.ts";
 import { formFields } from "./fields.ts";
@@ -311,10 +312,11 @@ describe("what is sent", () => {
 });
 
 it.each([
-  [{ isPortal: 1, title: "Tre Tigli" }, "KIV Privacy Portal New Pre", "Kiv Privacy Portal New Post Tre Tigli"],
+  [{ isPortal: 1, title: "Tre Tigli" }, "KIV Privacy Portal New Pre", "of Tre Tigli"],
   [{ isPortal: 1 }, "KIV Privacy Member New", undefined],
   [{ title: "Tre Tigli" }, "KIV Privacy Member New", undefined],
 ])("the consent of a registration says whose policy it is: %o", (settings, label, after) => {
+  extendPhrases({ "Kiv Privacy Portal New Post: by name": "of %{0}" });
   const consent = formFields(contextOf({ settings })).find(({ name }) => name === "privacy");
   expect(consent).toMatchObject({ label, link: { after } });
 });

@@ -106,7 +106,7 @@ const contactFields = (context: FormContext): FormField[] => [
   }),
   ...ask(context, "contacts", "kivSkypeid", "skypeid", {
     label: t("Skype ID"),
-    error: t("Textfield Is Mandatory"),
+    error: t("Answer Required: typed"),
     autoComplete: "impp",
     locks: vouchedFor,
   }),
@@ -273,14 +273,14 @@ function addressFields(context: FormContext): FormField[] {
     ...part("region", {
       kind: isTyped ? "text" : "choice",
       label: t("Region"),
-      error: t("Region is Required"),
+      error: t(isTyped ? "Region is required" : "Region is Required"),
       locks: isTyped ? vouchedFor : [],
       autoComplete: "address-level1",
       addressParts: ["administrative_area_level_1"],
       options: isTyped ? undefined : regions.map((region) => ({ value: region, label: region })),
     }),
     ...part("province", {
-      label: t("Which Province"),
+      label: t("Province: of an address"),
       error: t("Province is required"),
       autoComplete: "address-level1",
       addressParts: ["administrative_area_level_2"],

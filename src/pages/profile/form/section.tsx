@@ -11,7 +11,7 @@ export const sectionTitles: Record<FormSection, string | undefined> = phraseKeys
   document: "Kiv Profile Documents Title",
   address: "KIV Address",
   payment: "KIV Prefs Payment",
-  additional: "Kiv Profile Additional Info",
+  additional: "Additional Info: of a person",
   invoice: "Invoice Info",
   password: "e_password",
   survey: "Kiv Registration Inquiry",

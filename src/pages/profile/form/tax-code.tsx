@@ -22,7 +22,7 @@ const ITALY = "+39";
 const FULL_DATE = 10;
 
 const labels = (): Record<string, string> => ({
-  fname: t("KIV First Name"),
+  fname: t("First Name"),
   lname: t("Last Name"),
   birthday: t("Birthday"),
   birthplace: t("Birthplace"),

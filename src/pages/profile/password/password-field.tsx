@@ -9,6 +9,8 @@ import "./password-field.css";
 interface PasswordFieldProps {
   password: NewPassword;
   label: string;
+  /** Above the clinic's rules. */
+  rulesTitle?: string;
   /** Says what leaving it empty means. */
   hint?: string;
   error?: string;
@@ -36,7 +38,8 @@ function Rule({ rule }: { rule: NamedPasswordRule }) {
 }
 
 /** A new password with the clinic's rules, each marked as soon as the platform has looked at what was typed. */
-export function PasswordField({ password, label, hint, error, isLocked }: PasswordFieldProps) {
+export function PasswordField(props: PasswordFieldProps) {
+  const { password, label, rulesTitle = t("Kiv Password Should Contain"), hint, error, isLocked } = props;
   const { text, change, state, isOptional, askAgain } = password;
   const { rules, isUnanswered } = state;
   const [isShown, setShown] = useState(false);
@@ -79,7 +82,7 @@ export function PasswordField({ password, label, hint, error, isLocked }: Passwo
           )}
           <div id={rulesId} className="qv-password-hints">
             {hint && <p>{hint}</p>}
-            {rules.length > 0 && <p>{t("Kiv Password Should Contain")}</p>}
+            {rules.length > 0 && <p>{rulesTitle}</p>}
             <ul className="qv-password-hints-list">
               {rules.map((rule) => (
                 <Rule key={rule.name} rule={rule} />

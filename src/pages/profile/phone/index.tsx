@@ -54,7 +54,7 @@ export const addPhone: Screen<void> = (KIV) => {
       slots={{
         top: (
           <header>
-            <h1 className="qv-card__title">{t("Kiv Staff Phone Title")}</h1>
+            <h1 className="qv-card__title">{t("Phone: of staff")}</h1>
             <p>{t("First Access KIV Phone Required")}</p>
           </header>
         ),

@@ -31,7 +31,7 @@ function ageProblem(KIV: Kiv, text: string, isNew: boolean): string | undefined 
   if (!min && !max) return undefined;
   const age = getAgeFromDate(KIV, text);
   if (min && age < min)
-    return t(isNew && isOpenToFamilies(KIV) ? "Kiv Age Limit Min Family" : "Kiv Age Limit Min", [min]);
+    return t(isNew && isOpenToFamilies(KIV) ? "Kiv Age Limit Min: for a child" : "Kiv Age Limit Min", [min]);
   return max && age > max ? t("Kiv Age Limit Max", [max]) : undefined;
 }
 

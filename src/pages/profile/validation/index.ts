@@ -86,7 +86,7 @@ export function fieldError(
   // Half a date says nothing, and the platform would drop it without a word.
   if (kind === "date" || kind === "birthday") {
     if (text.trim().length < dateLength(field.dateParts)) {
-      return kind === "birthday" ? t("Kiv Birthday Incomplete", [datePlaceholder(KIV)]) : error;
+      return kind === "birthday" ? t("Birthday is required: whole", [datePlaceholder(KIV)]) : error;
     }
     return kind === "birthday"
       ? birthdayProblem(KIV, text, isRequired && !isRelative && !isByStaff, isRegistration && !field.isLocked)

@@ -88,8 +88,8 @@ it.each<[string, string, string, Partial<Field>, boolean]>([
 describe("a birthday on 15 June 2024", () => {
   const limits = { kivRegistrationAgeLimits: { min: 18, max: "100" } };
   it.each<[string, string, Record<string, unknown>, boolean, string | undefined]>([
-    ["incomplete", "1/2/1990", {}, false, "Kiv Birthday Incomplete"],
-    ["with two digits of its year", "14/02/91", {}, false, "Kiv Birthday Incomplete"],
+    ["incomplete", "1/2/1990", {}, false, "Birthday is required: whole"],
+    ["with two digits of its year", "14/02/91", {}, false, "Birthday is required: whole"],
     ["missing", "", {}, false, "missing"],
     ["of an adult", "15/06/2006", limits, false, undefined],
     ["the day before coming of age", "16/06/2006", limits, false, "Kiv Age Limit Min"],
@@ -106,7 +106,7 @@ describe("a birthday on 15 June 2024", () => {
   });
 
   it.each([
-    ["where accounts are for families", false, "Kiv Age Limit Min Family"],
+    ["where accounts are for families", false, "Kiv Age Limit Min: for a child"],
     ["by a link for one visit, which leads to no account", true, "Kiv Age Limit Min"],
   ])("of a baby whose father registers it %s", (_, isOtuFirst, problem) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });

@@ -202,7 +202,7 @@ export class SearchAvailabilitiesLayout extends View {
       : {
           titleKey: t("Center"),
           title: member.title,
-          provinceKey: t("Which Province"),
+          provinceKey: t("Province: of an address"),
           province: member.province,
         };
   }
