@@ -22,7 +22,7 @@ interface Slot {
 }
 
 let platform: Platform;
-const { rest, signIn } = clientOf(() => platform);
+const { call, rest, signIn } = clientOf(() => platform);
 
 beforeEach(async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
@@ -71,13 +71,19 @@ describe("the slot search", () => {
     expect(await search("activityid=301&start_date=10/03/2028")).toEqual([]);
   });
 
-  it("leaves out what is booked, and for others what is held", async () => {
+  it("leaves out what is booked, and for others what is held by a session that lasts", async () => {
     const [patient, other] = [await signIn("patient@demo.example"), await signIn("jacopo.villa@demo.example")];
     const slot = await firstOf("activityid=301");
     const ids = async (session: string) => (await search("activityid=301", session)).map((one) => one.id);
     // The app sends the slot as a form.
     expect(await rest("POST", "availabilities/_lock", patient, qs.stringify(slot))).toMatchObject({ result: "OK" });
     expect([(await ids(patient)).includes(slot.id), (await ids(other)).includes(slot.id)]).toEqual([true, false]);
+    const ended = await signIn("patient@demo.example");
+    const later = (await search("activityid=301", other))[0];
+    await rest("POST", "availabilities/_lock", ended, qs.stringify(later ?? {}));
+    expect(await ids(other)).not.toContain(later?.id);
+    await call("GET", `/json.php?fn=logout&sessionid=${ended}`);
+    expect(await ids(other)).toContain(later?.id);
     expect(await rest("POST", "reservations", patient, qs.stringify(request(slot)))).toMatchObject({ result: "OK" });
     expect(await ids(patient)).not.toContain(slot.id);
   });

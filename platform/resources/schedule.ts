@@ -5,6 +5,7 @@ import { type Clinic, perClinic } from "../kernel/clinic.ts";
 import { DAY, HOUR, MINUTE, startOfDay, type WallSeconds } from "../kernel/time.ts";
 import { stands } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
+import { findSession } from "./sessions-store.ts";
 
 export interface FreeTime {
   resourceid: string;
@@ -23,7 +24,7 @@ const holdSeconds = 10 * MINUTE;
 /** Appointments can be made so many days ahead. */
 export const bookableDays = 90;
 
-/** Times that somebody is about to book. */
+/** Times that somebody is about to book, as long as their session lasts. */
 const holds = perClinic(() => new Map<string, Hold>());
 
 /** Times that other systems have given away, as far as the platform has found out. */
@@ -49,7 +50,8 @@ const takenTimes = (clinic: Clinic, { sessionid = "", moved = "" }: Asker): Map<
   };
   for (const one of appointments(clinic).values()) if (one.resid !== moved && stands(one)) add(one);
   for (const hold of holds(clinic).values()) {
-    if (hold.sessionid !== sessionid && hold.until > clinic.unix()) add(hold);
+    const isHeld = hold.until > clinic.unix() && findSession(clinic, hold.sessionid) !== undefined;
+    if (isHeld && hold.sessionid !== sessionid) add(hold);
   }
   givenAway(clinic).forEach(add);
   return taken;

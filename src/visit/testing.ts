@@ -65,6 +65,7 @@ export function slotKiv(settings: Record<string, unknown> = {}, members: { [Name
     isAdminLoggedIn: () => false,
     isOneTimeUser: () => false,
     isLoggedIn: () => true,
+    getSessionid: () => "session",
     isFromKEZ111: () => false,
     isSearchEntitiesVisible: () => true,
     getLoggedUserId: () => "5",

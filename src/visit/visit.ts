@@ -30,6 +30,8 @@ export interface ChosenTime {
   areaStates: Record<string, AreaSearchState>;
   /** In which the platform named what was found. */
   lang: string;
+  /** The session in which it was chosen. A platform may go on holding it for that one after its end. */
+  sessionid?: string | undefined;
   /** Milliseconds, by this device's clock: when it was chosen. */
   at?: number;
   /** It was found for an insurance that somebody has named. */

@@ -98,6 +98,17 @@ describe("a connection that breaks while the booking is sent", () => {
     expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
   });
 
+  it("offers hope where the session that held the time has ended", async () => {
+    let sessionid = "first";
+    const app = await opened({}, { getSessionid: () => sessionid });
+    await app.open();
+    sessionid = "second";
+    app.replies["POST reservations"] = refused("VELQUIN_RESERVATION_CONFLICT");
+    app.replies["GET reservations"] = list();
+    await app.book();
+    expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Still Held" }]);
+  });
+
   it("finds the appointment where free times are named by twelve hours", async () => {
     const app = await opened();
     app.KIV.AvailabilitiesApp.store = undefined;

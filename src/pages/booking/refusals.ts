@@ -10,6 +10,7 @@ import {
   bookingFieldNames,
   changeInsertRetry,
   forgetResults,
+  recallTime,
   type StoreAction,
   searchRoute,
   setBookingFieldError,
@@ -94,11 +95,15 @@ export const offerOtherSlots =
     dispatch(setSelectedAvailabilities([]));
   };
 
-/** Somebody else was faster, or the time has come. */
+/** Somebody else was faster, perhaps this very person before the session ended, or the time has come. */
 export const leaveGoneTime =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
-    const msg = t(hasPassed(KIV, getState().id) ? "Kiv Slot Passed" : "Kiv Slot Already Taken");
+    const { id } = getState();
+    const { sessionid } = recallTime(KIV, id) ?? {};
+    const isOfEarlierSession = Boolean(sessionid) && sessionid !== KIV.getSessionid();
+    const taken = isOfEarlierSession ? "Kiv Slot Still Held" : "Kiv Slot Already Taken";
+    const msg = t(hasPassed(KIV, id) ? "Kiv Slot Passed" : taken);
     KIV.execute("KIV:alert", { type: "warning", msg });
     dispatch(offerOtherSlots(KIV));
   };

@@ -20,15 +20,15 @@ export const answersWith = (answers: readonly SlotAnswer[], isWanted: (entry: Av
     }),
   );
 
-type FoundTime = Omit<ChosenTime, "lang" | "at">;
+type FoundTime = Omit<ChosenTime, "lang" | "at" | "sessionid">;
 
 export function keepTime(KIV: Kiv, chosen: Availability | Solution, found: FoundTime, ownerid?: Id): void {
   // A whole week would not fit into the browser's storage.
   const answers = answersWith(found.answers, (entry) => entry === chosen).filter(
     (answer) => slotsOf(answer).length + solutionsOf(answer).length > 0,
   );
-  const at = recallTime(KIV, found.id)?.at ?? Date.now();
-  changeVisit(KIV, { time: { ...found, answers, lang: String(KIV.config.get("lang")), at } }, ownerid);
+  const { at, sessionid } = recallTime(KIV, found.id) ?? { at: Date.now(), sessionid: KIV.getSessionid() };
+  changeVisit(KIV, { time: { ...found, answers, lang: String(KIV.config.get("lang")), at, sessionid } }, ownerid);
 }
 
 export function searchedInsurance({ searchParams }: SearchResultSlice): unknown {
