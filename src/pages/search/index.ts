@@ -29,6 +29,12 @@ const isEntity = (name: string | null | undefined): name is SearchEntity =>
 const readQuery = (encoded: string | null | undefined) => decodeQuery(encoded ?? "");
 
 export function register(KIV: Kiv): void {
+  /** What the chosen service or insurance has hidden is hidden in this search only. */
+  const showEverything = () => {
+    for (const type of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(type);
+  };
+  // Another address may be opened in this window, such as that of the next patient.
+  window.addEventListener("pagehide", showEverything);
   const app: SearchApp = {
     name: "SearchApp",
     page: "search",
@@ -36,8 +42,7 @@ export function register(KIV: Kiv): void {
     onStop() {
       app.entity = null;
       resetWidgetsFlow(KIV, true);
-      // What the chosen service or insurance has hidden is hidden in this search only.
-      for (const type of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(type);
+      showEverything();
     },
   };
   KIV.registerSubApp(app);

@@ -61,6 +61,16 @@ test.each([
   expect(changePage).toHaveBeenCalledWith(page, `${before}query/${encodeQuery("userid=6")}`);
 });
 
+test.each<[string, (KIV: Kiv) => void]>([
+  ["another page is opened", (KIV) => KIV.startSubApp()],
+  ["another address is opened", () => window.dispatchEvent(new Event("pagehide"))],
+])("what a search has hidden is there again when %s", (_, leave) => {
+  const { KIV, store } = visit("search", { areas: {} });
+  KIV.forceSearchEntitiesVisibility("areas", 0);
+  leave(KIV);
+  expect(store.has("areasForcedVisibility")).toBe(false);
+});
+
 test("criteria to preselect wait for their widgets", () => {
   const { KIV } = visit(`search/area/preselectionQuery/${encodeQuery("areaid=2&foo=1")}`);
   expect(KIV.preselectionObject?.get("areaid")).toBe("2");
