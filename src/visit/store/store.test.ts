@@ -197,6 +197,15 @@ it("offers to ask the clinic where it arranges the service itself, and leads a v
   expect(visits).toEqual([["login", null, { anchor }]]);
 });
 
+it("remembers the search of a visitor whose request waits for the sign-in", async () => {
+  const { KIV, run, next, visits } = open({ areaid: ["3"], activityTitle: "Visit" }, {}, { isLoggedIn: () => false });
+  run(store.fetchAvailabilities);
+  await next().answer(found([], { additional_data: { kivBookability: "2", show_summary_page: 0 } }));
+  run(store.sendDeferredRequest);
+  await vi.waitFor(() => expect(visits).toHaveLength(1));
+  expect(KIV.localStorage.get("deferredAutoRequestRoute")).toBe("search/query/activityid=12");
+});
+
 it("offers to ask the clinic when only the second of the searched places takes requests", async () => {
   const { run, next, state } = open({ areaid: ["3", "4"], activityTitle: "Home visit" });
   run(store.fetchAvailabilities);
