@@ -8,6 +8,7 @@ import type { ActivityFields } from "../../records/catalogue.ts";
 import { View } from "../../screen/index.ts";
 import { loadRightTemplate } from "../../screen/templates.ts";
 import { keepFresh } from "../../shell/keep-fresh.ts";
+import { waitForPage } from "../../shell/waiting.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { sortByColumn } from "./sorting.ts";
 import "../../shell/common/way-back.hbs";
@@ -92,7 +93,7 @@ export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promis
   const turn = ++latest;
   const list = KIV.request("activity:entities:new");
   const querystring = { include_waiting_times: 1, nocache: 1, ...(!empty(typologyid) && { typologyid }) };
-  KIV.TM.blockLoading(undefined, true);
+  waitForPage(KIV);
   const request = { querystring, nocache: 1 };
   const answer = await list.fetch(KIV, request);
   // Whoever has gone on to another page, or to another specialty, stays there.
