@@ -45,16 +45,12 @@ export function UiComparisonSlotCard(props: UiComparisonSlotCardProps) {
       <div className="ui-comparison__row">
         <span>
           <strong>{slotCount}</strong>&nbsp;
-          {t(
-            slotCount === 1
-              ? "KIV Compare Insurance Availability Number One"
-              : "KIV Compare Insurance Availability Number",
-          )}
+          {t("KIV Compare Insurance Availability Number", [slotCount])}
         </span>
       </div>
       <div className="ui-comparison__row">
         <UiButton type="light" onClick={onClick} e2eid={`${hook}-slot-select`}>
-          {t("Choose")}
+          {t("Select: free time")}
         </UiButton>
       </div>
     </UiCard>

@@ -17,7 +17,7 @@ test("an appointment that nobody has looked at yet is gone when the patient sign
 
 test.each<[string[], string | undefined, string, object?]>([
   [["7"], undefined, "Payment Time Left"],
-  [["7", "8"], undefined, "Kiv Pay Pending Appointment Kept"],
+  [["7", "8"], undefined, "Kiv Pay Pending Appointment: kept"],
   [["7"], "Leo Rinaldi (03/09/2016)", "Leo Rinaldi (03/09/2016): Payment Time Left"],
   [["7"], undefined, "Kiv Booking Found Unconfirmed", { payment_required: 0 }],
   [["7"], undefined, "Kiv Booking Found", { payment_required: 0, is_pending: 0 }],

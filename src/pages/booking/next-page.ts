@@ -30,7 +30,7 @@ export const unpaidAlert = (KIV: Kiv, deadline: string | undefined): AlertOption
 /** The same for several, `count` of which have to be paid. */
 export const severalUnpaid = (deadline: string | undefined, count?: number): AlertOptions => ({
   type: "warning",
-  msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment Kept", [count, deadline]),
+  msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment: kept", [count, deadline]),
 });
 
 /** For whoever has come back to the slot that they have booked: what has to be paid in advance may still be due. */

@@ -77,9 +77,7 @@ export function alertOf(outcome: Outcome): AlertOptions | undefined {
   const isNamed = outcome.kind === "sent" && !outcome.patient && outcome.about && outcome.sender?.isHere();
   if (alert && isNamed) return { ...alert, msg: `${escapeMarkup(outcome.about)}: ${alert.msg}` };
   if (!alert || !outcome.patient) return alert;
-  const patient = escapeMarkup(outcome.patient);
-  const msg = outcome.kind === "sent" ? t("Kiv Request Sent For", [patient]) : `${patient}: ${alert.msg ?? ""}`;
-  return { ...alert, msg };
+  return { ...alert, msg: `${escapeMarkup(outcome.patient)}: ${alert.msg ?? ""}` };
 }
 
 function resultAlert(outcome: Outcome): AlertOptions | undefined {

@@ -45,7 +45,7 @@ function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subti
   const { areaid, resourceid, insuranceid, activityid, start_date } = criteria;
   // Of all that was chosen, this is the easiest to give up.
   if (questions.hours.some((name) => !empty(criteria[name]))) {
-    return [t("Kiv No Availabilities Title"), t("Kiv No Availabilities Subtitle Hours")];
+    return [t("Kiv No Availabilities Title"), t("Kiv No Availabilities Subtitle: hours")];
   }
   const isWide = empty(areaid) && empty(resourceid) && !empty(insuranceid) && !empty(activityid);
   const title = isWide
@@ -54,12 +54,12 @@ function emptyTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subti
   if (state.comparisonBanner) return [title, t("Kiv No Availabilities Subtitle Insurance Comparison")];
   if (isWide) return [title, t("Kiv No Availabilities Subtitle Only Activity And Insurance")];
   const canBeEarlier = !empty(start_date) && isBefore(KIV, formatTodayInstanceDate(KIV), String(start_date));
-  const day = canBeEarlier ? "" : " Today";
+  const day = canBeEarlier ? "" : "today, ";
   // Only what was chosen can be given up.
-  if (empty(areaid) && empty(resourceid)) return [title, t(`Kiv No Availabilities Subtitle${day} Open`)];
-  if (empty(areaid)) return [title, t(`Kiv No Availabilities Subtitle${day} Doctor`)];
-  if (empty(resourceid)) return [title, t(`Kiv No Availabilities Subtitle${day} Place`)];
-  return [title, t(`Kiv No Availabilities Subtitle${day}`)];
+  if (empty(areaid) && empty(resourceid)) return [title, t(`Kiv No Availabilities Subtitle: ${day}open`)];
+  if (empty(areaid)) return [title, t(`Kiv No Availabilities Subtitle: ${day}doctor`)];
+  if (empty(resourceid)) return [title, t(`Kiv No Availabilities Subtitle: ${day}place`)];
+  return [title, t(canBeEarlier ? "Kiv No Availabilities Subtitle" : "Kiv No Availabilities Subtitle: today")];
 }
 
 export function NoAvailabilitiesCard() {

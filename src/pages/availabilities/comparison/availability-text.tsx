@@ -6,9 +6,6 @@ import type { ComparedTimes } from "../../../visit/comparison.ts";
 const inDays = (days: number) =>
   days < 2 ? t(days === 0 ? "today" : "tomorrow").toLowerCase() : `${days} ${t("days")}`;
 
-/** The same within a sentence that does not lead up to it. */
-const waiting = (days: number) => (days < 2 ? inDays(days) : t("Kiv In Days", [days]));
-
 const hookFor = (days: number) => ["today", "tomorrow"][days] ?? `${days}-days`;
 
 /** "First free time tomorrow", or on a day when the search begins later. */
@@ -35,7 +32,7 @@ function BothAvailabilities(times: ComparedTimes) {
     ? `${t(other < 2 ? "Next availability" : "Kiv Compare Insurance First Availability In")} ${inDays(other)}`
     : `${t("Next Availability From Date")} ${times.comparedFirstStartDate ?? ""}`;
   const instead = isInitDayToday
-    ? `${t("Kiv Compare Insurance First Availability Instead")} ${waiting(own)}`
+    ? `${t("Kiv Compare Insurance First Availability Instead")} ${inDays(own)}`
     : `${t("Kiv Compare Insurance First Availability Instead Date")} ${times.currentFirstStartDate ?? ""}`;
   const isSooner = other < own;
   return (

@@ -17,7 +17,7 @@ export function PreviousWeekArrow() {
     <button
       type="button"
       className="qv-week-arrow"
-      aria-label={t("Kiv Previous Week")}
+      aria-label={t("Previous: week")}
       aria-disabled={isFirst}
       onClick={() => !isFirst && void goBack()}
     >
@@ -29,7 +29,7 @@ export function PreviousWeekArrow() {
 export function NextWeekArrow() {
   const goOn = useStoreAction(nextWeek);
   return (
-    <button type="button" className="qv-week-arrow" aria-label={t("Kiv Next Week")} onClick={() => void goOn()}>
+    <button type="button" className="qv-week-arrow" aria-label={t("Next: week")} onClick={() => void goOn()}>
       <UiIcon name="ChevronRightSolid" size="medium" />
     </button>
   );
@@ -60,11 +60,11 @@ export function WeekNavigationButtons() {
       {!isFirst && (
         <button type="button" className="qv-button" onClick={() => void goBack()}>
           <UiIcon name="ArrowLeftLight" size="medium" />
-          {t("Kiv Previous Week")}
+          {t("Previous: week")}
         </button>
       )}
       <button type="button" className="qv-button qv-button--primary" onClick={() => void goOn()}>
-        {t("Kiv Next Week")}
+        {t("Next: week")}
         <UiIcon name="ArrowRightLight" size="medium" />
       </button>
     </div>

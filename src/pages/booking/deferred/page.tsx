@@ -166,6 +166,7 @@ function DeferredBookFor() {
   return (
     <>
       <PersonChoice
+        title={t("KIV Book For")}
         people={usersList}
         chosen={selectedUser?.id}
         hint={selectedUser ? undefined : t(empty(user_idnumber) ? "User is required." : "Kiv Book For Prescribed")}

@@ -21,7 +21,7 @@ export function DeferredPatient() {
     dispatch(choosePatient(KIV, found));
   }, [KIV, dispatch, found]);
   return (
-    <UiTitledSection title={t("Kiv Book For")}>
+    <UiTitledSection title={t("KIV Book For")}>
       {isFetching ? (
         <UiSpinner />
       ) : patient ? (

@@ -160,7 +160,7 @@ export const bookDeferred =
         isAnyMissing ||= sent.isAnyMissing;
         for (const reason of sent.reasons) reasons.add(reason);
       }
-      const msg = [t("Kiv Request Without Documents"), ...reasons].join(" ");
+      const msg = [t("KIV Summary Upload Document Error: request"), ...reasons].join(" ");
       const missing: AlertOptions = { type: "warning", msg, ignoreTimeout: true };
       goOnAfterRequest(KIV, isAnyMissing ? missing : alertOf(outcome), outcome.sender, person.id);
     }

@@ -50,6 +50,7 @@ export function BookForSection() {
   return (
     <>
       <PersonChoice
+        title={t("Kiv Book For")}
         people={people}
         chosen={userid}
         hint={hint}
@@ -76,5 +77,5 @@ export function BookForSection() {
 export function AskedForRelative() {
   const people = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  return <OnlyRelative people={people} chosen={userid} />;
+  return <OnlyRelative title={t("Kiv Book For")} people={people} chosen={userid} />;
 }

@@ -12,6 +12,7 @@ const DIALOG_PLACE = "qv-js-open-dialog-select-user";
 export const CHOSEN_PERSON = "qv-book-for";
 
 interface PersonChoiceProps {
+  title: string;
   people: readonly BookableUser[];
   chosen: unknown;
   hint?: string | undefined;
@@ -23,12 +24,12 @@ interface PersonChoiceProps {
 /** For whom it is: the patient, or one of the family. */
 export function PersonChoice(props: PersonChoiceProps) {
   const KIV = useKiv();
-  const { people, chosen, hint } = props;
+  const { title, people, chosen, hint } = props;
   const isMany = people.length >= MANY;
   const shown = isMany ? people.filter(({ id }) => String(id) === String(chosen)) : people;
   if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return <OnlyRelative {...props} />;
   return (
-    <UiTitledSection title={t("Kiv Book For")}>
+    <UiTitledSection title={title}>
       {hint && <p>{hint}</p>}
       <div id={CHOSEN_PERSON}>
         <PeopleList {...props} people={shown} />
@@ -42,22 +43,22 @@ export function PersonChoice(props: PersonChoiceProps) {
  * Without a choice, a link or an earlier visit may still have led here for a relative. Where somebody has booked without an
  * account, the next visitor of the same browser may be here in their name, and nothing else says so.
  */
-export function OnlyRelative({ people, chosen, hint }: Pick<PersonChoiceProps, "people" | "chosen" | "hint">) {
+export function OnlyRelative({ title, people, chosen, hint }: Omit<PersonChoiceProps, "onChoose" | "onAdd">) {
   const KIV = useKiv();
   const person = people.find(({ id }) => String(id) === String(chosen));
   const isOwn = String(person?.id) === String(KIV.getLoggedUserId());
   if (!person || (isOwn && !KIV.isOneTimeUser())) return null;
   return (
-    <UiTitledSection title={t("Kiv Book For")}>
+    <UiTitledSection title={title}>
       <p>{person.name}</p>
       {hint && <p>{hint}</p>}
     </UiTitledSection>
   );
 }
 
-const PeopleList = ({ people, chosen, onChoose }: PersonChoiceProps) => (
+const PeopleList = ({ title, people, chosen, onChoose }: PersonChoiceProps) => (
   <UiOptionList
-    label={t("Kiv Book For")}
+    label={title}
     options={people.map(({ id, name }) => ({ value: String(id), label: name }))}
     selected={{ value: String(chosen), label: "" }}
     onSelect={({ value }) => onChoose(value)}
@@ -96,7 +97,7 @@ function OtherPeople(props: PersonChoiceProps) {
       <ContentDialog
         KIV={KIV}
         open={isOpen}
-        title={t("Kiv Book For")}
+        title={props.title}
         fullScreen={KIV.config.isMobile()}
         showCloseButton
         onClose={close}

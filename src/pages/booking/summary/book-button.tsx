@@ -74,15 +74,12 @@ function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
 
 function prepaymentDescription(KIV: Kiv, due: Availability[], isMultiple: boolean): string {
   const deadline = deadlineToBook(KIV, due);
-  if (isMultiple) {
-    const bills = due.map((one) => `${one.activityTitle} (${showCents(KIV, priceInMode(one, "PAY"))})`);
-    const told = t("Kiv Prepayment Of Several", [bills.join(", ")]);
-    return deadline === undefined ? told : `${told} ${t("Kiosk Payment Deadline", [deadline])}`;
-  }
-  if (KIV.config.isPortalInstance()) return t("Kiv Prepayment Required Description Default Portal");
+  const bills = due.map((one) => `${one.activityTitle} (${showCents(KIV, priceInMode(one, "PAY"))})`).join(", ");
+  const several = isMultiple ? ": several" : "";
+  if (KIV.config.isPortalInstance()) return t(`Kiv Prepayment Required Description Default Portal${several}`, [bills]);
   return deadline === undefined
-    ? t("Kiv Prepayment Required Description Default")
-    : t("Kiv Prepayment Required Description Custom", inTime(KIV, deadline));
+    ? t(`Kiv Prepayment Required Description Default${several}`, [bills])
+    : t(`Kiv Prepayment Required Description Custom${several}`, [...inTime(KIV, deadline), bills]);
 }
 
 /** Whoever has to pay at once reads the sum also where the clinic hides its prices. */
