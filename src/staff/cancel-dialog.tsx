@@ -57,7 +57,7 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
       {hasReasons && (
         <div className="qv-staff-reason">
           <label className="qv-label" htmlFor="resReasonCanc">
-            {t("Kiv Admin Cancel Reason")}
+            {t("Cancel Reason")}
           </label>
           <select
             id="resReasonCanc"
@@ -76,7 +76,7 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
       )}
       {waitsForReason && (
         <UiDialog.Content id={`${textId}why`}>
-          <UiText color="text_light">{t("Kiv Admin Cancel Reason First")}</UiText>
+          <UiText color="text_light">{t("Cancel Reason First")}</UiText>
         </UiDialog.Content>
       )}
       <UiDialog.Footer>

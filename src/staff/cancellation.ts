@@ -1,3 +1,4 @@
+import { usesNewerPage } from "../core/config/front-ends.ts";
 import { constants } from "../core/constants.ts";
 import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
@@ -24,8 +25,10 @@ export function staffCancellationTexts(
   known: readonly ReservationFields[] = [],
 ): string[] {
   const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
+  // Clinics word it for each console.
+  const isNewer = usesNewerPage(KIV, "patients");
   const question = isBundleReservation(reservation)
-    ? t("Delete Bundle Confirmation Operator", [others])
+    ? t(isNewer ? "Delete Bundle Confirmation" : "Delete Bundle Confirmation Operator", [others])
     : `<strong>${t(isOnlyOffered(reservation) ? "Kiv Admin Cancel Offer" : "Delete?")}</strong>`;
   const offer = offerThatStays(KIV, reservation, known);
   return [question, staffRefundText(KIV, reservation), offer].filter(Boolean);

@@ -147,7 +147,7 @@ export function buildPatientCard(KIV: Kiv, user: UserFields): PatientCard {
       name: "privacy",
       title: t("Privacy"),
       values: [
-        consent(t("Kiv Card Privacy"), user.privacy),
+        consent(t("Privacy: accepted"), user.privacy),
         consent(t("Privacy Promotions"), user.privacy_promotions),
         consent(t("Privacy Review"), user.privacy_review),
         ...own.privacy,

@@ -126,14 +126,14 @@ test.each<[string, object, Record<string, unknown>, string]>([
     {},
     own,
     "Mobile=1 Home Telephone=2 Email=a@b.example Gender=Kiv Gender Female Language=English " +
-      "Kiv Card Privacy=Yes Privacy Promotions=Privacy Not Given Privacy Review=No May call=Yes Family doctor=Dr. Who",
+      "Privacy: accepted=Yes Privacy Promotions=Privacy Not Given Privacy Review=No May call=Yes Family doctor=Dr. Who",
   ],
   [
     "a doctor who may not see telephone numbers",
     { isResourceLoggedIn: yes },
     {},
     "Email=a@b.example Gender=Kiv Gender Female Language=English " +
-      "Kiv Card Privacy=Yes Privacy Promotions=Privacy Not Given Privacy Review=No",
+      "Privacy: accepted=Yes Privacy Promotions=Privacy Not Given Privacy Review=No",
   ],
 ])("the card shows %s what it may", (_, members, settings, expected) => {
   const { infos } = buildPatientCard(staff({}, settings, members), patient);

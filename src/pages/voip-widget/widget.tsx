@@ -100,7 +100,7 @@ function Controls({ state, mute }: { state?: KnownState; mute: boolean }) {
     <FadeTransition key={state} in className="qv-call__controls">
       {state && (
         <UiButton size="small" icon="PhoneSolid" onClick={() => void dispatch(restartCall(KIV))}>
-          {t("KIV Voip Widget Call Again")}
+          {t("KIV Voip Widget Call Now: again")}
         </UiButton>
       )}
       <UiButton size="small" type="light" icon="XmarkSolid" onClick={() => closeWidget(KIV)}>

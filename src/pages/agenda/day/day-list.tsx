@@ -112,9 +112,13 @@ export function AgendaDayList() {
 
 /** `userid` is whose list it is; without one it is a day's. */
 export function emptyDayText(KIV: Kiv, leftOut: number, userid?: string): string {
-  if (leftOut > 0) return t("Kiv Agenda None Own");
-  if (listsOwnBookings(KIV)) return t("Kiv Agenda None Booked");
-  return t(userid && !seesColleagues(KIV) ? "Kiv Agenda None With You" : "Kiv Resource Agenda No Appointments");
+  if (leftOut > 0) return t("Kiv Resource Agenda No Appointments: own");
+  if (listsOwnBookings(KIV)) return t("Kiv Resource Agenda No Appointments: booked");
+  return t(
+    userid && !seesColleagues(KIV)
+      ? "Kiv Resource Agenda No Appointments: with you"
+      : "Kiv Resource Agenda No Appointments",
+  );
 }
 
 function Day({ group: { date, reservations }, nextResid }: { group: DayGroup; nextResid: ReservationFields["resid"] }) {

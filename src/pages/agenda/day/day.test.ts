@@ -53,14 +53,19 @@ test("a day is asked for without limit, and an operator's own bookings only", ()
 
 test.each([
   ["a day", {}, undefined, "Kiv Resource Agenda No Appointments"],
-  ["a patient who may have some with colleagues", {}, "1001", "Kiv Agenda None With You"],
+  ["a patient who may have some with colleagues", {}, "1001", "Kiv Resource Agenda No Appointments: with you"],
   [
     "a patient, to whoever sees all of them",
     { isAdvancedResourceLoggedIn: yes },
     "1001",
     "Kiv Resource Agenda No Appointments",
   ],
-  ["a patient for whom the front desk has booked none", { isResourceLoggedIn: no }, "1001", "Kiv Agenda None Booked"],
+  [
+    "a patient for whom the front desk has booked none",
+    { isResourceLoggedIn: no },
+    "1001",
+    "Kiv Resource Agenda No Appointments: booked",
+  ],
 ])("an empty list says what is true of %s", (_, members, userid, text) => {
   expect(emptyDayText(clinic(members), 0, userid)).toBe(text);
 });

@@ -47,7 +47,7 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
       data-e2eid="patient-appointments"
     >
       {future.length + past.length === 0 && <UiText color="text_light">{t("Patient Has No Appointment")}</UiText>}
-      {future.length > 0 && <h2 className="qv-patient-list__title">{t("Kiv To Come")}</h2>}
+      {future.length > 0 && <h2 className="qv-patient-list__title">{t("Appointments: to come")}</h2>}
       <Rows reservations={future}>{children}</Rows>
       {empty(app.listQuery?.pastRes) && <UiText color="text_light">{t("Kiv Past Left Out")}</UiText>}
       {past.length > 0 && <h2 className="qv-patient-list__title">{t("Past")}</h2>}
