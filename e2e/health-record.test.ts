@@ -172,6 +172,10 @@ test.each(everywhere)("whoever comes back to a long list of %s finds their place
   await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
   await row.waitFor();
   await expect.poll(() => isInView(row)).toBe(true);
+  if (front === classic) {
+    const [tab] = await Promise.all([page.context().waitForEvent("page"), row.click({ modifiers: ["Control"] })]);
+    await tab.waitForURL(/episodes\/\d+$/);
+  }
   await page.goForward();
   await isOpened();
 });

@@ -45,9 +45,13 @@ test.each(sizes)(
     await expectNoBarriers(page);
     await page.getByRole("option", { name: /^Electrocardiogram/ }).click();
     await choose(page, "provinces_areas", "Verona", "Tre Tigli Centro");
-    await card(page, "dates").click();
-    await page.getByRole("button", { name: "Next month" }).click();
-    await page.getByRole("button", { name: /\b15\b/ }).click();
+    // The calendar opens at today's month, also for whoever has chosen a later day.
+    for (const day of [/\b16\b/, /\b15\b/]) {
+      await card(page, "dates").click();
+      await page.getByText("February 2026", { exact: true }).waitFor();
+      await page.getByRole("button", { name: "Next month" }).click();
+      await page.getByRole("button", { name: day }).click();
+    }
     await choose(page, "times", "Morning");
     const chosen = {
       activities: "Electrocardiogram",
