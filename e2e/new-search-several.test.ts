@@ -56,7 +56,7 @@ test.each(sizes)("on %s several services are looked for at several places", asyn
   await hook(page, "search-confirm-btn").click();
   await page.getByText("Total time", { exact: false }).first().waitFor();
   await hook(page, "availabilities-multiple-btn").first().click();
-  await page.getByText("You are booking: Cardiology visit, Electrocardiogram").waitFor();
+  await page.getByText("You are booking: Cardiology visit, Cardiology: Electrocardiogram").waitFor();
 });
 
 test("of two places that a link asks for only the one without the service is missed, by its name", async () => {

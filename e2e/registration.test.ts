@@ -92,7 +92,7 @@ test("a contact that can be confirmed later leads back to the booking, and hides
   const page = await app.open(`#availabilities/query/${encodeURIComponent(search)}`, phone);
   await hook(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
-  const chosen = page.getByText("You are booking: General medicine - Follow-up visit");
+  const chosen = page.getByText("You are booking: General medicine: Follow-up visit");
   await chosen.waitFor();
   // A look at the search costs nobody the time.
   await page.getByText("Book a visit").click();

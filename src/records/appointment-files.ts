@@ -4,6 +4,7 @@ import { t } from "../phrases/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { objectToQueryString } from "../utilities/query.ts";
 import { saveFile } from "../utilities/save-file.ts";
+import { serviceName } from "../utilities/service-name.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { patientInQuestion } from "./reservation-patient.ts";
 import { getReservationEndDate, getReservationStartDate, isOnSiteReservation } from "./reservation-status.ts";
@@ -19,9 +20,10 @@ function idAndClinic(KIV: Kiv, { resid }: ReservationFields): [id: string, clini
 
 /** Exact moments, so that the phone shows the visit rightly in whatever zone it is, before and after a clock change. */
 export function calendarEvent(KIV: Kiv, reservation: ReservationFields, location: string) {
-  const { areaTitle, resourceName, activityTitle } = reservation;
+  const { areaTitle, resourceName } = reservation;
   // A video visit is nowhere, and would have no name.
-  const title = areaTitle && isOnSiteReservation(reservation) ? `${t("Reservation")} ${areaTitle}` : activityTitle;
+  const title =
+    areaTitle && isOnSiteReservation(reservation) ? `${t("Reservation")} ${areaTitle}` : serviceName(reservation);
   // Two children's visits on one day would look alike.
   const patient = patientInQuestion(KIV, reservation);
   return {

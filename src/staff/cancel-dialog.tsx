@@ -6,6 +6,7 @@ import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
 import { t } from "../phrases/translator.ts";
 import { asksForReason, isImmediate } from "../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
+import { serviceName } from "../utilities/service-name.ts";
 import { staffCancellationTexts } from "./cancellation.ts";
 import { PatientLine } from "./patient-line.tsx";
 
@@ -46,7 +47,7 @@ export function ConsoleCancelDialog({ reservation, known, patient, onClose, onCo
         <div className="qv-staff-about">
           <PatientLine {...patient} />
           <span>{formatAppointmentTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
-          <span>{[reservation.activityTitle, reservation.resourceName].filter(Boolean).join(" · ")}</span>
+          <span>{[serviceName(reservation), reservation.resourceName].filter(Boolean).join(" · ")}</span>
         </div>
         {staffCancellationTexts(KIV, reservation, known).map((text) => (
           // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText

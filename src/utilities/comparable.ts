@@ -12,8 +12,8 @@ export const comparable = (text: string): string => withoutAccents(text.toLowerC
 const stemOf = (group: string): string => (group.length > 7 ? group.slice(0, -2) : group);
 
 /** "Eye care: First visit", but "Eye care visit". */
-export const groupedTitle = (group: string, title: string, between = ": "): string =>
-  comparable(title).includes(stemOf(comparable(group))) ? title : `${group}${between}${title}`;
+export const groupedTitle = (group: string, title: string): string =>
+  comparable(title).includes(stemOf(comparable(group))) ? title : `${group}: ${title}`;
 
 /** Whether a comparable text holds each of the typed words, in any order; nothing typed fits everything. */
 export function wordFilter(typed: string): (comparableText: string) => boolean {

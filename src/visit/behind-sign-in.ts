@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { isOnTheWay, setWayBack, wayBack } from "../core/navigation/way-back.ts";
+import { serviceName } from "../utilities/service-name.ts";
 import { readVisit } from "./visit.ts";
 
 /**
@@ -20,7 +21,5 @@ export function waitingServices(KIV: Kiv): string {
   const [selected, search] = [readVisit(KIV, "selected"), readVisit(KIV, "selectedFor")];
   const isWaiting = wayBack(KIV).route.includes("/summary/");
   if (!isWaiting || !selected || !search?.typologyTitle || !search.activityTitle) return "";
-  return "solutionid" in selected
-    ? selected.availabilities.map(({ activityTitle }) => activityTitle).join(", ")
-    : `${search.typologyTitle} - ${search.activityTitle}`;
+  return "solutionid" in selected ? selected.availabilities.map(serviceName).join(", ") : serviceName(search);
 }

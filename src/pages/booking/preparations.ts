@@ -5,6 +5,7 @@ import { t } from "../../phrases/translator.ts";
 import { isBlockAllowed } from "../../records/embedded-blocks.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { preparationNotice } from "../../records/reservation-notices.ts";
+import { serviceName } from "../../utilities/service-name.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import type { Availability } from "../../visit/slot.ts";
 
@@ -13,7 +14,7 @@ export function preparationsFor(KIV: Kiv, slots: readonly Availability[]): Parti
   if (!isBlockAllowed(KIV, "reservation_preparation_button")) return {};
   const { "": _, ...prepared } = groupBy(slots, (slot) => preparationNotice(KIV, slot as ReservationFields));
   const advice = Object.entries(prepared).map(([preparation, services]) => {
-    const names = services.map(({ activityTitle }) => escapeMarkup(activityTitle)).join(", ");
+    const names = services.map((slot) => escapeMarkup(serviceName(slot))).join(", ");
     return `<li><strong>${names}</strong> ${preparation}</li>`;
   });
   if (advice.length === 0) return {};

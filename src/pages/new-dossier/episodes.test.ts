@@ -45,7 +45,7 @@ it("names an episode by its service, its title or, for an e-mail, the doctor", (
     { description: { title: "Visit", activityTitle: "ECG" } },
   );
   expect([service, mail, bare].map((episode) => episode && episodeTitle(episode))).toEqual([
-    "Cardiology - ECG",
+    "Cardiology: ECG",
     "Dr. Serra",
     "Visit",
   ]);

@@ -2,8 +2,8 @@ import { getDayParts, parseInstanceDate } from "../../core/formats/date-helpers.
 import type { Kiv } from "../../core/kiv.ts";
 import { type DossierDocumentFields, firstDocumentName } from "../../health-record/document.ts";
 import { type EpisodeFields, sortEpisodes, splitTags } from "../../health-record/episode.ts";
-import { groupedTitle } from "../../utilities/comparable.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { serviceName } from "../../utilities/service-name.ts";
 
 /** What happened on one occasion, ready to be shown; texts that the platform left out are empty. */
 export interface Episode extends Pick<EpisodeFields, "episodeid" | "created" | "category" | "category_description"> {
@@ -60,9 +60,8 @@ export const readEpisodes = (KIV: Kiv, episodes: EpisodeFields[]): Episode[] =>
     episodes.map((episode) => readEpisode(KIV, episode)),
   );
 
-/** "Cardiology - ECG"; empty where the clinic names no field. */
-export const serviceTitle = ({ typologyTitle, activityTitle }: Episode): string =>
-  typologyTitle && activityTitle ? groupedTitle(typologyTitle, activityTitle, " - ") : typologyTitle;
+/** Empty where the clinic names no field. */
+export const serviceTitle = (episode: Episode): string => (episode.typologyTitle ? serviceName(episode) : "");
 
 const E_MAIL = "4";
 

@@ -20,6 +20,7 @@ import { PatientLine } from "../../../staff/patient-line.tsx";
 import { summaryRoute } from "../../../staff/visit-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { countLeftOut, type DayGroup, groupByDay, isPastDay, nextAppointment, seesColleagues } from "./groups.ts";
 import { fetchReservationsIfNeeded, listsOwnBookings } from "./operations.ts";
 import { useAgenda, useAgendaDispatch } from "./store.ts";
@@ -169,7 +170,7 @@ function Row({ reservation, isNext, hasUnsavedNote }: RowProps) {
   const name = [first, lname, lname_2].filter((part) => !empty(part)).join(" ");
   const isOthers = String(reservation.resourceid) !== String(KIV.getLoggedUserId());
   const details = [
-    reservation.activityTitle || reservation.typologyTitle,
+    serviceName(reservation),
     isOthers && reservation.resourceName,
     KIV.config.isSearchWidgetEnabled("insurances") && reservation.insuranceTitle,
     isOnSiteReservation(reservation) && reservation.areaTitle,

@@ -9,15 +9,17 @@ import {
 import { mayCallPatients, useVoiceCall } from "../../../staff/voice-call.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { useReservation } from "./context.ts";
 import { isOwnVisit, patientName } from "./patient.ts";
 
 /** How to reach the patient, where the clinic shows it. */
 export function ContactRows() {
   const KIV = useKiv();
-  const { email, typologyTitle, activity_web_title, activityTitle } = useReservation();
+  const reservation = useReservation();
+  const { email } = reservation;
   const showsContacts = KIV.config.isSettingOn("patientContactDataVisibility");
-  const subject = encodeURIComponent(`${typologyTitle} ${activity_web_title || activityTitle}`);
+  const subject = encodeURIComponent(serviceName(reservation));
   return (
     <>
       <PhoneRow showsNumber={showsContacts} />
@@ -73,14 +75,13 @@ function PhoneRow({ showsNumber }: { showsNumber: boolean }) {
 export function DetailsList() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { activity_web_title, activityTitle, typologyTitle, resourceName } = reservation;
-  const { start_date, startTime } = reservation;
+  const { resourceName, start_date, startTime } = reservation;
   const { insuranceTitle, areaTitle, address, city } = reservation;
   const showsInsurance = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceTitle);
   return (
     <UiFlexBox gap="small">
       <UiText size="medium" icon={{ name: "ClipboardLight", color: "manatee" }}>
-        {`${activity_web_title || activityTitle} - ${typologyTitle}`}
+        {serviceName(reservation)}
       </UiText>
       <UiDateLine isCancelled={isReservationCancelled(reservation)} isNoShow={isReservationNoShow(reservation)}>
         {`${formatWeekdayDayMonth(KIV, start_date ?? "")}, ${formatClockTime(KIV, startTime)}`}

@@ -9,6 +9,7 @@ import {
 } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import type { ComparedGroup } from "../../../visit/comparison.ts";
 import {
   fetchNextComparedSlots,
@@ -86,7 +87,7 @@ export function InsuranceComparisonSideBySide() {
   const { currentData, comparedData, header, isFetching } = useAvailabilities((state) => state.comparedSlots);
   const isEmpty = currentData.length + comparedData.length === 0;
   const isLoading = useAvailabilities((state) => state.isSearching) || (isFetching && isEmpty);
-  const { typologyTitle, activityTitle } = useAvailabilities((state) => state.slots.header);
+  const service = useAvailabilities((state) => state.slots.header);
   const init = useStoreAction(initComparedSlot);
   const goBack = useStoreAction(handleBackButton);
   const backText = useBackText();
@@ -118,7 +119,7 @@ export function InsuranceComparisonSideBySide() {
         <>
           <AvailabilitiesFeedbackSurvey />
           <section className="qv-columns qv-js-open-dialog-feedback-availabilities">
-            <h1 className="qv-columns__title">{[typologyTitle, activityTitle].filter(Boolean).join(" - ")}</h1>
+            <h1 className="qv-columns__title">{serviceName(service)}</h1>
             <div className="qv-columns__heads">
               {sides.map(({ isCompared, name, days = 0, date }) => (
                 <div key={String(isCompared)} className={isCompared ? "qv-columns__compared" : undefined}>

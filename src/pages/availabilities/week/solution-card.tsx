@@ -4,7 +4,7 @@ import { formatClockTime, humanDateLongFormat, humanDateToDateObj } from "../../
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
-import { groupedTitle } from "../../../utilities/comparable.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { type Availability, isHiddenResource, type Solution } from "../../../visit/slot.ts";
 import { isAreaDetailsVisible, ResourceNameLink, RowAvatar } from "../details/index.ts";
 
@@ -40,7 +40,7 @@ export function MultipleSolutionCard({ solution }: { solution: Solution }) {
           <RowAvatar {...slot} showResource={!isHiddenResource(KIV, slot)} />
           <div className="qv-solution__texts">
             <ResourceNameLink name={slot.resourceName} show={!isHiddenResource(KIV, slot)} />
-            <div>{groupedTitle(slot.typologyTitle ?? "", slot.activityTitle ?? "")}</div>
+            <div>{serviceName(slot)}</div>
           </div>
           <strong>{formatClockTime(KIV, slot.startTime)}</strong>
         </div>

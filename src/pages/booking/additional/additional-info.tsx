@@ -1,4 +1,5 @@
 import { t } from "../../../phrases/translator.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { setReservationNote, useAvailabilities, useAvailabilitiesDispatch } from "../../../visit/store/index.ts";
 import { CustomFieldsSection } from "../custom-fields/custom-fields-section.tsx";
@@ -14,7 +15,7 @@ export function AdditionalInfo({ untrusted = false }: { untrusted?: boolean }) {
   return slots.map((slot) => (
     <section key={slot.client_availabilityid} className="qv-summary__section">
       <h2 className="qv-summary__heading" data-e2eid={`summary-additional-info-${slot.activityid}`}>
-        {t("Additional Info")} <span className="qv-summary__about">{slot.activityTitle}</span>
+        {t("Additional Info")} <span className="qv-summary__about">{serviceName(slot)}</span>
       </h2>
       {!untrusted && (
         <>

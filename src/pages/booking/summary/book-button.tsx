@@ -6,6 +6,7 @@ import { t } from "../../../phrases/translator.ts";
 import { deadlineToBook, inTime } from "../../../records/payment-deadline.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import type { Availability } from "../../../visit/slot.ts";
 import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import { book } from "../book.ts";
@@ -74,7 +75,7 @@ function labelFor(KIV: Kiv, state: AvailabilitiesState): string {
 
 function prepaymentDescription(KIV: Kiv, due: Availability[], isMultiple: boolean): string {
   const deadline = deadlineToBook(KIV, due);
-  const bills = due.map((one) => `${one.activityTitle} (${showCents(KIV, priceInMode(one, "PAY"))})`).join(", ");
+  const bills = due.map((one) => `${serviceName(one)} (${showCents(KIV, priceInMode(one, "PAY"))})`).join(", ");
   const several = isMultiple ? ": several" : "";
   if (KIV.config.isPortalInstance()) return t(`Kiv Prepayment Required Description Default Portal${several}`, [bills]);
   return deadline === undefined

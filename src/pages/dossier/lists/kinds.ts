@@ -2,7 +2,7 @@ import { faClipboard, faComments, faCopy, faFlask, faStethoscope, faTv } from "@
 import { firstDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { registerIcons } from "../../../shell/icons.ts";
-import { groupedTitle } from "../../../utilities/comparable.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 
 registerIcons({
   clipboard: faClipboard,
@@ -27,12 +27,9 @@ export type EpisodeKind = (typeof kinds)[number]["style"];
 
 export const kindOf = ({ category }: EpisodeFields) => kinds[Number.parseInt(String(category), 10)];
 
-/** "Cardiology - ECG"; the title alone where the clinic names no field. */
-export function serviceOf({ description }: EpisodeFields): string {
-  const { typologyTitle, activityTitle, title } = description ?? {};
-  if (!typologyTitle) return title ?? "";
-  return activityTitle ? groupedTitle(typologyTitle, activityTitle, " - ") : typologyTitle;
-}
+/** The title alone where the clinic names no field. */
+export const serviceOf = ({ description }: EpisodeFields): string =>
+  description?.typologyTitle ? serviceName(description) : (description?.title ?? "");
 
 /** What an episode is called in the list; one without a name of its own is known by its first document. */
 export function episodeName(episode: EpisodeFields): string {

@@ -5,6 +5,7 @@ import { useReading } from "../../../kit/use-app-event.ts";
 import { t } from "../../../phrases/translator.ts";
 import { hasAppointmentList } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { type Fetch, getCampaigns, getNewDocument, getReservations } from "../requests.ts";
 import { type HomeState, type NextAppointment, useHome, useHomeDispatch } from "../store.ts";
 import { CampaignCard } from "./campaigns.tsx";
@@ -40,7 +41,7 @@ function Search() {
 
 function Appointment({ appointment }: { appointment: NextAppointment }) {
   const KIV = useKiv();
-  const { id, resourceName, typologyTitle, activityTitle, startTime, date } = appointment;
+  const { id, resourceName, startTime, date } = appointment;
   const isDoctor = appointment.showResource && resourceName !== "";
   const [picture, standard] = isDoctor
     ? [appointment.resourceImage, "doctor-avatar-default.svg"]
@@ -54,7 +55,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
       >
         <img className="qv-home__picture" src={picture || `${KIV.config.getKivImageBaseUrl()}/${standard}`} alt="" />
         <span className="qv-home__text">
-          <strong>{isDoctor ? resourceName : `${typologyTitle} - ${activityTitle}`}</strong>
+          <strong>{isDoctor ? resourceName : serviceName(appointment)}</strong>
           <span>
             {date}, {startTime}
           </span>

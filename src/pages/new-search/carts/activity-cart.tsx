@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { t } from "../../../phrases/translator.ts";
-import { serviceTitle } from "../criteria/items.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { type Criterion, isPair } from "../criteria/types.ts";
 import { addToCart, deleteFromCart } from "../store/carts.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -22,7 +22,7 @@ export function MultipleActivityCart({ criterion, isAdding, setAdding }: CartPro
   const data = useMemo(() => servicesToAdd(criterion, cart), [criterion, cart]);
   const rows = cart.map((entry) => ({
     id: entry.activityid,
-    title: serviceTitle(entry),
+    title: serviceName(entry),
     isNumbered: true,
     onDelete: () => deleteFromCart(search, entry.activityid),
   }));

@@ -4,7 +4,7 @@ import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
-import { serviceTitle } from "../criteria/items.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import type { CartEntry, Criterion } from "../criteria/types.ts";
 import { removeCart } from "../store/carts.ts";
 import { useSearch, useSearchState } from "../store/context.ts";
@@ -26,7 +26,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
     const price = hasPrice(entry, insuranceFirstPosition) ? showPrice(search.KIV, entry.price as Price) : "";
     return {
       id: entry.activityid,
-      title: serviceTitle(entry),
+      title: serviceName(entry),
       isNumbered: true,
       e2eid: `bundle-${entry.typologyid}-${entry.activityid}`,
       info: (reason || price) && (
@@ -37,7 +37,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
       ),
     };
   });
-  const heading = bundle ? serviceTitle(bundle) : criterion.selectedTitle;
+  const heading = bundle ? serviceName(bundle) : criterion.selectedTitle;
   return (
     <CartList criterion={criterion} heading={heading} title={t("KIV Bundle Cart Includes")} rows={rows}>
       {!empty(bundle?.description) && (

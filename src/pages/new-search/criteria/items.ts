@@ -74,9 +74,6 @@ export const placeholderTitle = ({ labels, compulsory }: Pick<Criterion, "labels
 export const pairTitle = (group: { title: string }, child: { title: string }): string =>
   groupedTitle(group.title, child.title);
 
-export const serviceTitle = ({ typologyTitle, activityTitle }: { typologyTitle: string; activityTitle: string }) =>
-  pairTitle({ title: typologyTitle }, { title: activityTitle });
-
 /** The wish names a doctor by an id of their own, and the list has groups of doctors. */
 export const isOutsideGroups = ({ id, resourceid }: Partial<Item>): boolean => Boolean(resourceid) && id === resourceid;
 

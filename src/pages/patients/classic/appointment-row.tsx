@@ -7,6 +7,7 @@ import { getPatientCompleteName } from "../../../records/reservation-patient.ts"
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber } from "../../../utilities/numbers.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import type { AppointmentItem } from "../appointments.ts";
 import { useNextAwaited } from "../store.ts";
 
@@ -23,8 +24,6 @@ interface AppointmentRowProps {
 export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove, onCancel }: AppointmentRowProps) {
   const KIV = useKiv();
   const { status_class, status_text } = getReservationStatusTag(KIV, visitWithOwnPayment(KIV, reservation));
-  const { typologyTitle, activity_web_title, activityTitle } = reservation;
-  const service = [typologyTitle, activity_web_title || activityTitle].filter((part) => !empty(part)).join(" - ");
   const place = !wholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
   const doctor = KIV.config.isSearchWidgetEnabled("resources") && reservation.name;
   const details = [doctor, place && (reservation.webTitle || reservation.areaTitle)].filter((part) => !empty(part));
@@ -39,7 +38,7 @@ export function AppointmentRow({ item, reservation, namesPatient, onOpen, onMove
       </div>
       <div className="qv-patient-row__what">
         {namesPatient && <strong>{getPatientCompleteName(reservation)}</strong>}
-        <span>{service}</span>
+        <span>{serviceName(reservation)}</span>
         <span className="qv-patient-row__details">{details.join(" · ")}</span>
       </div>
       <div className="qv-patient-row__actions">

@@ -14,6 +14,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeNumber, wholeOrZero } from "../../../utilities/numbers.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import type { PaymentEntity, PaymentKind, PaymentModel } from "../model.ts";
 import { amountOf, keepsCards } from "../payment-model.ts";
@@ -89,11 +90,10 @@ const visitTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string |
   start_date ? formatAppointmentTime(KIV, start_date, startTime) : undefined;
 
 function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
-  const { typologyTitle, areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;
+  const { areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;
   const additional_surcharges = surcharges(KIV, entity);
   const discounted = discount(KIV, entity);
   return {
-    typologyTitle,
     areaTitle,
     activityPrice: showPrice(KIV, activityPrice),
     start_date,
@@ -101,7 +101,7 @@ function reservationData(KIV: Kiv, entity: PaymentEntity): Record<string, unknow
     resid,
     visitTime: visitTime(KIV, entity),
     doctor: isReservationResourceVisible(KIV, entity) ? entity.resourceName : undefined,
-    activity_web_title: empty(entity.activity_web_title) ? entity.activityTitle : entity.activity_web_title,
+    service: serviceName(entity),
     price: showPrice(KIV, amountOf(entity, "reservation")),
     additional_surcharges,
     ...discounted,

@@ -11,7 +11,8 @@ import { readReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { activityTitle, resourceName, startText } from "../appointment-texts.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
+import { resourceName, startText } from "../appointment-texts.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
 import { amendReservation, useReservations, useReservationsDispatch } from "../store.ts";
 import type { ActionDialogProps } from "./action.ts";
@@ -94,7 +95,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
         ) : (
           <>
             <div className="qv-appointment__cancelled">
-              <strong>{activityTitle(reservation)}</strong>
+              <strong>{serviceName(reservation)}</strong>
               <div>{startText(KIV, reservation)}</div>
               <div>
                 {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}

@@ -9,8 +9,8 @@ import { finalPrice } from "../../../records/reservation-price.ts";
 import { getReservationStatusTag, isOnlyOffered } from "../../../records/reservation-status.ts";
 import { openFromList } from "../../../shell/list-place.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import {
-  activityTitle,
   areaName,
   insuranceTitle,
   pictureAddress,
@@ -70,7 +70,7 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
             <button
               type="button"
               className="qv-appointment-card__open"
-              aria-label={[start, !isEmbedded && activityTitle(reservation), person, status_text]
+              aria-label={[start, !isEmbedded && serviceName(reservation), person, status_text]
                 .filter(Boolean)
                 .join(", ")}
               onClick={open}
@@ -78,7 +78,7 @@ export function ReservationCard({ reservation: found, isCancel }: ReservationCar
               {start}
             </button>
           </h3>
-          {!isEmbedded && <div className="qv-appointment-card__activity">{activityTitle(reservation)}</div>}
+          {!isEmbedded && <div className="qv-appointment-card__activity">{serviceName(reservation)}</div>}
           {lines.map((line) => line && <div key={line}>{line}</div>)}
         </div>
         <UiIcon name="ChevronRightSolid" color="primary" size="medium" />

@@ -2,8 +2,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { sentryAddBreadcrumb } from "../../../core/start/crash-reporter.ts";
 import { phraseKeys, t } from "../../../phrases/translator.ts";
 import type { Activities, Activity, Typologies, Typology } from "../../../records/catalogue.ts";
-import { groupedTitle } from "../../../utilities/comparable.ts";
 import { markMatches } from "../../../utilities/mark-matches.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { activityNotice } from "../deferred/activity-notice.ts";
 import { contactMe } from "../deferred/contact-me.ts";
 import { showNoticesDialog } from "../deferred/notices-dialog.ts";
@@ -50,14 +50,7 @@ export class ActivityView extends ViewBase<Activities> {
     return KIV.config.isSettingOn("displayTypologyInSearchWidget") && !KIV.querystring.typologyid;
   }
 
-  /** With its group where the clinic wants it. */
-  protected textOf = (activity: Item): string => {
-    const [group, title] = [activity.get("typologyTitle"), activity.get("activityTitle")].map(String) as [
-      string,
-      string,
-    ];
-    return this.namesTypologies ? groupedTitle(group, title) : title;
-  };
+  protected textOf = (activity: Item): string => serviceName(activity.attributes);
 
   /** What a dialog has just told need not be read again, unless a way to ask the clinic stands with it. */
   protected override noticeOf(activity: Item): string | undefined {
@@ -125,7 +118,10 @@ export class ActivityView extends ViewBase<Activities> {
       typologies.length > 1
         ? { ...this.placeholder(t("Search Other Groups")), isPrompt: false, isWayBack: true }
         : this.placeholder(t("Select")),
-      ...collection.filter(isListed).map((activity) => this.entryOf(activity)),
+      ...collection.filter(isListed).map((activity) => ({
+        ...this.entryOf(activity),
+        text: this.namesTypologies ? this.textOf(activity) : String(activity.get("activityTitle")),
+      })),
     ];
   }
 

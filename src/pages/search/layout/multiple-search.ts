@@ -1,5 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import "./search-multiple-container.hbs";
 import "./search-multiple-element.hbs";
 
@@ -14,7 +15,8 @@ export class MultipleSearchContainer extends View {
   }
 
   override data() {
-    const searches = this.KIV.searchObjects?.map((search) => ({ ...search.toJSON(), cid: search.cid })) ?? [];
+    const searches =
+      this.KIV.searchObjects?.map((search) => ({ name: serviceName(search.attributes), cid: search.cid })) ?? [];
     return { searches, collectionLength: searches.length };
   }
 

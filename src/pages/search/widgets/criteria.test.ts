@@ -87,14 +87,12 @@ const choose = async (KIV: Kiv, id: number) => {
 const shown = (name: string) => document.querySelector(`#${name}_widget-region`)?.textContent?.trim() ?? "";
 
 test.each([
-  ["Service 2", 0, /^(?!.*Group).*Service 2/s],
-  ["Service 2", 1, /Group 20: Service 2/],
-  ["First visit of group 20", 1, /^(?!.*: First).*First visit of group 20/s],
-])("%s from the address brings its group along; %i names it", async (activityTitle, names, text) => {
+  ["Service 2", /Group 20: Service 2/],
+  ["First visit of group 20", /^(?!.*: First).*First visit of group 20/s],
+])("%s from the address brings its group along, and is named with it", async (activityTitle, text) => {
   const { KIV } = await open(
     { activities: [activity(1, 10), { ...activity(2, 20), activityTitle }] },
     { activityid: "2" },
-    { settings: { displayTypologyInSearchWidget: names } },
   );
   expect(KIV.searchObject?.toJSON()).toMatchObject({ activityTitle, typologyid: 20 });
   expect(shown("typology_activity")).toMatch(text);
