@@ -284,6 +284,20 @@ it("a visit that was moved a moment ago is not marked as missed", async () => {
   expect(store.getState().updateReservationRequest).toBe(false);
 });
 
+it("whoever is signed out by the clinic while they mark a visit as missed reads that it is not", async () => {
+  const KIV = clinic();
+  const { operations } = await openPage(KIV);
+  fetchList = async () => {
+    KIV.isLoggedIn = () => false;
+    throw undefined;
+  };
+  await operations.updateReservations({ is_pending: 6 });
+  expect([calls, alerts]).toMatchObject([
+    [],
+    [{ type: "warning", msg: expect.stringContaining("Kiv Change Not Made") }],
+  ]);
+});
+
 it("that a visit was moved is said only as long as it is not cancelled", async () => {
   const KIV = clinic();
   const dropped: string[] = [];

@@ -149,6 +149,8 @@ export function summaryOperations(KIV: Kiv, store: AgendaSummaryStore): SummaryO
     const outcome = begin();
     const shown = reservation();
     const now = await standing((type, msg) => outcome.tell({ type, msg }));
+    // The sign-in page says only that the session is over.
+    if (!now && !KIV.isLoggedIn()) outcome.tell({ type: "warning", msg: t("Kiv Change Not Made") });
     if (!now || isSameStart(now, shown)) return now !== undefined;
     const time = formatAppointmentTime(KIV, now.start_date ?? "", now.startTime);
     outcome.tell({ type: "warning", msg: t(moved, [time]) });
