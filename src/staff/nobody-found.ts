@@ -11,5 +11,5 @@ export function nobodyFoundText(KIV: Kiv, onlyWithVisits: boolean, isOption = fa
   const isOwnSystem = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   if (onlyWithVisits && !isOwnSystem) return isOption ? t("Kiv Nobody Expected Option") : t("Kiv Nobody Expected");
   const isForColleague = !isOwnSystem && !canOperatorCreatePatient(KIV);
-  return t("Kiv Operator No Results") + (isForColleague ? ` ${t("Kiv Register By Colleague")}` : "");
+  return t("No Results: patient") + (isForColleague ? ` ${t("Kiv Register By Colleague")}` : "");
 }
