@@ -52,6 +52,6 @@ export function whyNotCancelled(
 ): (AlertOptions & { msg: string }) | undefined {
   if (isReservationCancelled(reservation)) return { type: "warning", msg: t("Kiv Cancelled Meanwhile") };
   if (!keepsNotice || !isTooLateToCancel(KIV, reservation)) return undefined;
-  const notice = KIV.config.getInstanceConfig("resCancelMinAdvance");
-  return { type: "danger", msg: t("Appointment Undeletable", [notice]) };
+  const settings = (["resCancelMinAdvance", "adminPhone"] as const).map((name) => KIV.config.getInstanceConfig(name));
+  return { type: "danger", msg: t("Appointment Undeletable", settings) };
 }

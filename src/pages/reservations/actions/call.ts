@@ -51,7 +51,7 @@ function openNote(KIV: Kiv, reservation: ReservationFields): string {
 export const call: AppointmentAction = {
   name: "call",
   place: "call",
-  label: () => t("Kiv Start Video Visit"),
+  label: () => t("KIV Call: video visit"),
   icon: "VideoLight",
   isShown: (KIV, reservation) => isVideoVisit(KIV, reservation) && isToday(KIV, reservation),
   isDisabled: (reservation) => !isAgreed(reservation) || empty(reservation.meeting_join_url),

@@ -40,16 +40,16 @@ function question(KIV: Kiv, reservation: ReservationFields, from: string[] = [])
   const name = othersName(KIV, reservation);
   if (isRemoteReservation(reservation)) {
     return {
-      note: t("Kiv Confirm Time Note"),
-      answer: t("Kiv Confirm Time"),
-      later: t("Kiv Confirm Time Later", from),
+      note: t("KIV Patient Confirmation Window Label: remote"),
+      answer: t("KIV Confirm Reservation: remote"),
+      later: t("KIV Patient Out Confirmation Window Label: remote", from),
     };
   }
   if (name) {
     return {
-      note: t("Kiv Confirm Others Note", [name]),
-      answer: t("Kiv Confirm Others", [name]),
-      later: t("Kiv Confirm Others Later", [...from, name]),
+      note: t("KIV Patient Confirmation Window Label: others", [name]),
+      answer: t("KIV Confirm Reservation: others", [name]),
+      later: t("KIV Patient Out Confirmation Window Label: others", [...from, name]),
     };
   }
   return {

@@ -42,7 +42,7 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
       setToken(found);
       return found;
     } catch (failure) {
-      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something went wrong.") });
       return undefined;
     } finally {
       setRenewing(false);
