@@ -56,7 +56,9 @@ test.each(sizes)(
     await button(page, "Save card").click();
     await page.getByText("The number must have exactly 8 characters.").waitFor();
     await expectNoBarriers(page);
-    await page.getByLabel("Card number").fill("55500011");
+    // As it stands on the card.
+    await page.getByLabel("Card number").selectText();
+    await page.keyboard.insertText("5550 0011");
     await button(page, /Valid until/).click();
     await button(page, "Next month").click();
     await button(page, /^15 /).click();

@@ -19,6 +19,7 @@ test.each<[string, Partial<Parameters<typeof UiTextInput>[0]>, string, string, s
   ["letters in a number", { type: "number" }, "12", "12a", undefined],
   ["an emptied number", { type: "number" }, "12", "", ""],
   ["a copied number", { type: "number", charsLimit: 8 }, "", "4002 8831", "40028831"],
+  ["a copied code", { type: "code", charsLimit: 6 }, "", "AU 22 05", "AU2205"],
   ["a text beyond its limit", { charsLimit: "5" }, "12345", "123456", undefined],
   ["a text without limit", {}, "12345", "1234 56", "1234 56"],
 ])("the text input judges %s", (_, props, before, typed, taken) => {
@@ -28,7 +29,7 @@ test.each<[string, Partial<Parameters<typeof UiTextInput>[0]>, string, string, s
   type(field, typed);
   expect(values(field)).toBe(taken ?? before);
   expect(onChange.mock.calls).toEqual(taken === undefined ? [] : [[taken]]);
-  if (props.type === "number") expect(field.hasAttribute("maxlength")).toBe(false);
+  if (props.type) expect(field.hasAttribute("maxlength")).toBe(false);
 });
 
 test("the text input shows what the caller sets, and hands over its text on Enter", () => {

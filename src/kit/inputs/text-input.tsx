@@ -1,5 +1,4 @@
 import type { ReactNode, Ref } from "react";
-import { plainCode } from "../../utilities/text.ts";
 import { UiIcon } from "../display/icon.tsx";
 import type { UiIconName } from "../display/icons.ts";
 import type { UiHeight } from "../theme/theme.ts";
@@ -11,8 +10,8 @@ interface UiTextInputProps {
   placeholder?: string;
   /** Names the input where no form field stands around it; the placeholder does otherwise. */
   label?: string;
-  /** "number" takes digits only. */
-  type?: "text" | "number";
+  /** A "number" takes digits only. Neither it nor a "code" keeps the blanks with which it is printed. */
+  type?: "text" | "number" | "code";
   /** What the browser or the phone may fill in, such as "one-time-code". */
   autoComplete?: string;
   icon?: UiIconName;
@@ -37,10 +36,10 @@ export function UiTextInput(props: UiTextInputProps) {
   const { attributes, errorLine } = useField({ label: props.label, placeholder, error, isRequired });
   const limit = Number.parseInt(String(props.charsLimit), 10);
 
-  const isNumber = type === "number";
+  const isText = type === "text";
   const change = (typed: string) => {
-    const next = isNumber ? plainCode(typed) : typed;
-    if (isNumber && /[^0-9\b]/.test(next)) return;
+    const next = isText ? typed : typed.replace(/\s/g, "");
+    if (type === "number" && /[^0-9\b]/.test(next)) return;
     if (next.length > limit) return;
     setText(next);
     props.onChange?.(next);
@@ -57,7 +56,7 @@ export function UiTextInput(props: UiTextInputProps) {
         <input
           ref={props.ref}
           type="text"
-          inputMode={isNumber ? "numeric" : keyboards[props.autoComplete ?? ""]}
+          inputMode={type === "number" ? "numeric" : keyboards[props.autoComplete ?? ""]}
           autoComplete={props.autoComplete}
           autoCapitalize={props.autoComplete === "username" ? "none" : undefined}
           className="ui-input__field"
@@ -68,8 +67,8 @@ export function UiTextInput(props: UiTextInputProps) {
           }}
           placeholder={placeholder}
           disabled={disabled}
-          // The browser would cut a number before its groups are joined.
-          maxLength={isNumber || Number.isNaN(limit) ? undefined : limit}
+          // The browser would cut a code before its groups are joined.
+          maxLength={isText && !Number.isNaN(limit) ? limit : undefined}
           value={text}
           onChange={(event) => change(event.target.value)}
           // A code takes the place of the one before: typed behind it, it would go along, and cost an attempt.

@@ -25,6 +25,7 @@ function PrescriptionCodeField({ field, onChange }: FieldProps) {
     <div id={field.id}>
       <UiFormField title={t("Prescription Code")} isRequired={field.required}>
         <UiTextInput
+          type="code"
           placeholder={t("Prescription Code Placeholder")}
           charsLimit={CODE_LENGTH}
           value={String(field.data ?? "")}

@@ -40,7 +40,7 @@ function TextField({ field, disabled }: FieldProps<"holder" | "number">) {
   const { name, value, charsLimit, onlyNumbers, validation } = field;
   return (
     <UiTextInput
-      type={onlyNumbers ? "number" : "text"}
+      type={onlyNumbers ? "number" : name === "number" ? "code" : "text"}
       placeholder=""
       charsLimit={charsLimit ?? undefined}
       value={value}

@@ -37,6 +37,7 @@ export function SharedDocumentPasscodeForm({
       <UiFormField title={t("Shared Passcode")}>
         <UiTextInput
           ref={field}
+          type="code"
           placeholder=""
           size="big"
           autoComplete="one-time-code"
