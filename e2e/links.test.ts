@@ -553,7 +553,7 @@ test.each([
   ["a record", "#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
   ["the newer record", "?enableNewDossier=1#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
 ])(
-  "a link to %s that somebody else has opened says so, and is followed once its own person has opened it",
+  "a link to %s that somebody else has opened says so, and is followed once its own person signs in",
   async (_, link, ask, what) => {
     app.platform.control({
       people: { "1017": { dossier_privacy: 1, dossier_strong_auth: 1 } },
@@ -563,20 +563,24 @@ test.each([
     await page.getByText(ask).waitFor();
     await app.signIn(page);
     await page.getByText("The link may be for another account. If so, sign out and open it again.").waitFor();
-    await hook(page, "logged-user-menu").click();
-    await hook(page, "logout-button").click();
+    const signOut = async () => {
+      await hook(page, "logged-user-menu").click();
+      await hook(page, "logout-button").click();
+      await signInButton(page).waitFor();
+    };
+    await signOut();
     // Whoever comes next has perhaps opened no link, and reads nothing of it.
-    await signInButton(page).waitFor();
     expect(await page.getByText(ask).count()).toBe(0);
     await app.signIn(page, "ines.costa");
     await comeToRest(page);
     expect(await page.getByText("The link may be for another account").count()).toBe(0);
-    await hook(page, "logged-user-menu").click();
-    await hook(page, "logout-button").click();
-    await signInButton(page).waitFor();
+    await signOut();
     await page.goto("about:blank");
     await page.goto(`${app.platform.url}/kiv/index.php${link}`);
     await page.getByText(ask).waitFor();
+    await app.signIn(page);
+    await page.getByText("The link may be for another account").waitFor();
+    await signOut();
     await app.signIn(page, "petra.lenz");
     await page.getByRole("main").getByText(what).first().waitFor();
   },

@@ -3,6 +3,7 @@ import type { Id } from "../core/envelope.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type DossierAuth, readDossierAuth, setDossierAuth } from "../core/session/dossier-auth.ts";
 import { t } from "../phrases/translator.ts";
+import { keepForItsPerson } from "../records/link-of-other.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -65,8 +66,11 @@ export const recordOwner = (KIV: Kiv, userid: Id | null | undefined): Id | undef
 
 /** Leads to the person's own record, which they would take for that of the link. */
 export function leadToOwnRecord(KIV: Kiv, userid: Id | null | undefined, lead: () => void): void {
+  const route = KIV.getCurrentRoute();
   lead();
-  if (!empty(userid)) KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
+  if (empty(userid)) return;
+  KIV.execute("KIV:alert", { type: "warning", msg: t("Dossier Of Another Account") });
+  keepForItsPerson(KIV, route);
 }
 
 const BEHIND_CODE = "recordBehindCode";

@@ -6,6 +6,7 @@ import { forgetChange } from "../../core/page/ledger.ts";
 import { awaitOutcome, dropAnswers } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
+import { keepForItsPerson } from "../../records/link-of-other.ts";
 import { takeProviderEnd } from "../../services/late-payment.ts";
 import { findUnderWay, isLeftToProvider, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -56,6 +57,7 @@ function tellFailure(KIV: Kiv, failure: unknown, isUnderWay: boolean): void {
   const reason = isRefused ? failure.message : "";
   const ownText = isUnderWay ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
   if (failure || isUnderWay) KIV.execute("KIV:alert", { type: "danger", msg: reason || ownText });
+  if (isRefused) keepForItsPerson(KIV);
 }
 
 /**

@@ -8,6 +8,7 @@ import { NO_ANSWER } from "../../core/requests/requests.ts";
 import { t } from "../../phrases/translator.ts";
 import { aboutVisit, visitInLedger } from "../../records/about-visit.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
+import { isOfFamily, keepForItsPerson } from "../../records/link-of-other.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { patientOf } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, readReservation } from "../../records/reservation-requests.ts";
@@ -17,7 +18,7 @@ import { cancellation, cancelledVisit, confirmation, refusal, replacement } from
 import { history } from "../../screen/index.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
-import { isPortalFamilySelectorVisible, isRelative } from "./person.ts";
+import { isPortalFamilySelectorVisible } from "./person.ts";
 import { type AdditionalData, confirmReservation, listQuery, replaceReservation } from "./requests.ts";
 import {
   amendReservation,
@@ -87,13 +88,14 @@ const selectUnlisted =
       const msg = [answer.msg || t("Something Went Wrong"), isRefused && whose];
       const alert = { type: "warning", msg: msg.filter(Boolean).join(" ") } as const;
       KIV.changePage("reservations", null, { replace: true, alert });
+      if (isRefused) keepForItsPerson(KIV, route);
       return false;
     }
     const reservation = { ...answer.return, resid };
     const patient = patientOf(KIV, reservation);
     if (
       isPortalFamilySelectorVisible(KIV) &&
-      isRelative(KIV, patient) &&
+      isOfFamily(KIV, patient) &&
       String(patient) !== String(getState().userid)
     ) {
       dispatch(setUser(patient ?? null));

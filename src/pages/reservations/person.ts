@@ -1,6 +1,6 @@
 import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { User } from "../../records/user.ts";
+import { isOfFamily } from "../../records/link-of-other.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 export const isPortalFamilySelectorVisible = (KIV: Kiv): boolean =>
@@ -14,9 +14,6 @@ export const isPortalFamilySelectorVisible = (KIV: Kiv): boolean =>
 export function listOwner(KIV: Kiv, named: Id | undefined): Id | undefined {
   const own = KIV.getLoggedUserId();
   if (KIV.isFromKEZ111() || own === undefined) return named;
-  const isChosen = isPortalFamilySelectorVisible(KIV) && isRelative(KIV, named);
+  const isChosen = isPortalFamilySelectorVisible(KIV) && isOfFamily(KIV, named);
   return isChosen ? named : own;
 }
-
-export const isRelative = (KIV: Kiv, userid: Id | null | undefined): boolean =>
-  Object.hasOwn(User.getReservationUsersByPatient(KIV), String(userid));
