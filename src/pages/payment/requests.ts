@@ -6,6 +6,7 @@ import { isSessionLost } from "../../core/requests/answer-check.ts";
 import { answerOrNothing, checked } from "../../core/requests/certain-answer.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
 import { t } from "../../phrases/translator.ts";
+import { isOfFamily } from "../../records/link-of-other.ts";
 import { isPaymentReturned } from "../../records/reservation-status.ts";
 import { lookUpUser } from "../../records/user-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -60,7 +61,8 @@ export async function getPayable(
   const entity = readPayable(kind, answer);
   if (answer.result !== "OK" || !entity) {
     // A link in a message may be a relative's, who has an account of their own.
-    const hint = answer.result === "ERROR" && t("Kiv Payment Of Another Account");
+    const isOfOther = !empty(userid) && !KIV.isAdminLoggedIn() && !isOfFamily(KIV, userid);
+    const hint = answer.result === "ERROR" && isOfOther && t("Kiv Payment Of Another Account");
     throw new RefusedEntity([answer.msg, hint].filter(Boolean).join(" "));
   }
   return { ...(await patient), ...entity };

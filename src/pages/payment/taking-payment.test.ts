@@ -69,16 +69,21 @@ test("a double click charges once, and the appointment tells of it", async () =>
   expect(app.stored).toEqual({});
 });
 
+const gone = refused("NOT_FOUND", "No such visit");
+
 test.each([
+  ["the clinic has refused", "7", gone, "Kiv Payment Refused Title", "No such visit"],
   [
-    "the clinic has refused, perhaps because the link is somebody else's",
-    refused("NOT_FOUND", "No such appointment"),
+    "a link may be another one's",
+    "8",
+    gone,
     "Kiv Payment Refused Title",
-    "No such appointment Kiv Payment Of Another Account",
+    "No such visit Kiv Payment Of Another Account",
   ],
-  ["nobody has answered", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
-])("a page that cannot open says that %s", async (_, reply, title, reason) => {
-  const { alerts } = await opened({ [GET]: [reply] }, paymentKiv({ members: { pages: {} } }));
+  ["nobody has answered", "7", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
+])("a page that cannot open says that %s", async (_, own, reply, title, reason) => {
+  const members = { pages: {}, getLoggedUserId: () => own };
+  const { alerts } = await opened({ [GET]: [reply] }, paymentKiv({ members }));
   expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
   expect(alerts.map(({ msg }) => msg)).toEqual([reason]);
 });
