@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
+import { safeMarkup } from "../../../kit/markup.ts";
 import { t } from "../../../phrases/translator.ts";
 import { storedCard } from "../../../records/payment-cards.ts";
 import type { StoredPayment, UserFields } from "../../../records/user.ts";
@@ -26,8 +27,9 @@ export function StoredCardRow({ user }: { user: UserFields }) {
   const { user_payment_info } = user;
   const card = storedCard(user);
   const terms = String(user_payment_info?.textPaymentTerm ?? "");
-  // The link to the terms stands below, since a row leads to one place.
-  const about = (card ? t("Profile Payment Method Desc1", [""]) : t("Profile Payment Method Desc2", [""])).trim();
+  const label = t("Terms And Conditions Generic");
+  const link = terms && `<button type="button" class="qv-profile__policy" id="paymentCondition">${label}</button>`;
+  const about = card ? t("Profile Payment Method Desc1", [link]) : t("Profile Payment Method Desc2", [link]);
   const brand = card?.type === "paypal" ? "paypal" : card?.card_type?.toLowerCase();
   return (
     <div>
@@ -36,19 +38,19 @@ export function StoredCardRow({ user }: { user: UserFields }) {
         className={brand && `card-number-${brand}`}
         disabled={wholeNumber(user.cannot_edit) === 1}
         onClick={() => openPart(KIV, () => KIV.trigger("profile:payment_method"))}
-        about={[card && describe(card), about].filter(Boolean).join("\n")}
+        about={card && describe(card)}
         e2eid="profile-stored-card"
       >
         {card ? t("Kiv Profile Payment Card") : t("Profile Add User Payment")}
       </LinkRow>
-      {terms && (
-        <p className="qv-profile__hint">
-          <button type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
-            {t("Terms And Conditions Generic")}
-          </button>
-        </p>
-      )}
-      <UiDialog open={isOpen} title={t("Terms And Conditions Generic")} onClose={() => setOpen(false)}>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the link inside takes the keys */}
+      <p
+        className="qv-profile__hint"
+        onClick={({ target }) => setOpen((target as Element).id === "paymentCondition")}
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+        dangerouslySetInnerHTML={safeMarkup(about)}
+      />
+      <UiDialog open={isOpen} title={label} onClose={() => setOpen(false)}>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
         <UiText size="medium" dangerouslySetInnerHTML={terms} />
       </UiDialog>
