@@ -7,7 +7,10 @@ import { cancelForPatient, refundedPercent, staffCancellationTexts } from "./can
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
-  extendPhrases({ "Kiv Admin Refund Until": "%{0} % %{1}", "Delete Bundle Confirmation Operator": "with %{0}" });
+  extendPhrases({
+    "Kiv Total Refund Within Dialog: staff": "%{0} % %{1}",
+    "Delete Bundle Confirmation Operator": "with %{0}",
+  });
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -31,7 +34,7 @@ const paid: ReservationFields = {
 
 test.each<[string, ReservationFields, string]>([
   ["half of the price", {}, "50 % €\u00a040.45"],
-  ["nothing any more", { startTime: "9:00" }, "Kiv Admin Refund None"],
+  ["nothing any more", { startTime: "9:00" }, "Kiv Refund Percent 0 Dialog: staff"],
   ["what was paid at the desk", { payment_mode: 2 }, "Kiv Admin Manual Refund Policy"],
   [
     "nothing after a payment by link",

@@ -25,13 +25,15 @@ export function staffCancellationTexts(
   known: readonly ReservationFields[] = [],
 ): string[] {
   const others = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
-  // Clinics word it for each console.
-  const isNewer = usesNewerPage(KIV, "patients");
+  // Clinics word these for each console.
+  const [together, paidByLink] = usesNewerPage(KIV, "patients")
+    ? [t("Delete Bundle Confirmation", [others]), t("Conekta Pay Link Refund Policy Cancellation: staff")]
+    : [t("Delete Bundle Confirmation Operator", [others]), t("Conekta Pay Link Refund Policy Cancellation Admin")];
   const question = isBundleReservation(reservation)
-    ? t(isNewer ? "Delete Bundle Confirmation" : "Delete Bundle Confirmation Operator", [others])
+    ? together
     : `<strong>${t(isOnlyOffered(reservation) ? "Kiv Admin Cancel Offer" : "Delete?")}</strong>`;
   const offer = offerThatStays(KIV, reservation, known);
-  return [question, staffRefundText(KIV, reservation), offer].filter(Boolean);
+  return [question, staffRefundText(KIV, reservation, paidByLink), offer].filter(Boolean);
 }
 
 /** What becomes of the money when staff cancel now; nothing where the platform says nothing. */
@@ -51,14 +53,16 @@ export function refundedPercent(KIV: Kiv, reservation: ReservationFields): numbe
 }
 
 /** What staff can tell the patient about the money; empty where there is nothing to tell. */
-export function staffRefundText(KIV: Kiv, reservation: ReservationFields): string {
+export function staffRefundText(KIV: Kiv, reservation: ReservationFields, paidByLink: string): string {
   const refund = staffRefund(KIV, reservation);
   if (!refund) return "";
   if (refund === "atDesk") return t("Kiv Admin Manual Refund Policy");
-  if (refund === "never") return t("Conekta Pay Link Refund Policy Cancellation Admin");
-  if (refund.percent === 0) return t("Kiv Admin Refund None");
+  if (refund === "never") return paidByLink;
+  if (refund.percent === 0) return t("Kiv Refund Percent 0 Dialog: staff");
   const details = [refund.percent, refund.amount, ...refund.until];
-  return refund.isLast ? t("Kiv Admin Refund", details) : t("Kiv Admin Refund Until", details);
+  return refund.isLast
+    ? t("Kiv Refund Time 0 Dialog: staff", details)
+    : t("Kiv Total Refund Within Dialog: staff", details);
 }
 
 /** Cancels on behalf of a patient, and tells what has become of it; `show` gets what is known of the appointment then. */

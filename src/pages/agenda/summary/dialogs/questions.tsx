@@ -24,7 +24,7 @@ export function SummaryCancelDialog() {
     isOnlyOffered(reservation) && t("Kiv Admin Cancel Offer"),
     // The doctor cancels this one only, unlike the patient and the front desk.
     Object.keys(reservation.bundle_set_info ?? {}).length > 1 && t("Kiv Resource Cancel Of Set"),
-    !isWholeRefunded && staffRefundText(KIV, reservation),
+    !isWholeRefunded && staffRefundText(KIV, reservation, t("Conekta Pay Link Refund Policy Cancellation Resource")),
     offerThatStays(KIV, reservation, others),
   ];
   return (
