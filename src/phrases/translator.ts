@@ -43,7 +43,7 @@ export function tellApartStaff(isStaff: () => boolean): void {
 /**
  * The text of a key, or the key itself when there is none: callers learn from that whether a text exists. What counts
  * something may have a text for one of it, under the key with " One" behind it, and any text one for the clinic's staff,
- * under the key with " Staff" behind it. "Price: payment" is more exact than "Price", and gives way to the clinic's own
+ * under the key with " Staff" behind it. "Total: price" is more exact than "Total", and gives way to the clinic's own
  * wording of that. A detail that many texts name, such as `%{phone}`, is a phrase itself.
  */
 export function t(key: string, parameters: PhraseParameters = [], _asKey = false): string {

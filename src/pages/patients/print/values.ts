@@ -63,7 +63,7 @@ function additionalInformation(KIV: Kiv, reservation: ReservationFields): string
 }
 
 function prices(KIV: Kiv, reservation: ReservationFields) {
-  const labels = { start: t("Kiv Total Price"), total: t("Kiv Price Total") };
+  const labels = { start: t("Kiv Total Price"), total: t("Total: price") };
   const known = visitWithOwnPayment(KIV, reservation);
   const rows = isFree(reservation.activityPrice)
     ? []

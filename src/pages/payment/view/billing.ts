@@ -76,8 +76,8 @@ export function billingFields(KIV: Kiv, user: UserFields): BillingField[] {
       limit: constants.LIMIT_CITY,
     },
     province: {
-      label: t("Kiv Billing Province"),
-      placeholder: t("Kiv Billing Province"),
+      label: t("Province: billing"),
+      placeholder: t("Province: billing"),
       parts: "administrative_area_level_2",
       limit: constants.LIMIT_PROVINCE,
     },

@@ -125,7 +125,7 @@ function entityData(KIV: Kiv, entity: PaymentEntity, { payment_model, type }: Pa
       canRedsysSavePayment: keepsCards(KIV) && empty(entity.payment_data?.data_5),
     }),
     ...(wholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
-    payLabel: t("Kiv Pay Amount", [showPrice(KIV, payment_model.amount)]),
+    payLabel: t("Pay Now: amount", [showPrice(KIV, payment_model.amount)]),
     textPaymentTerm: safeMarkup(terms).__html,
     enablePaymentTerm: wholeOrZero(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),

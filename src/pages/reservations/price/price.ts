@@ -10,7 +10,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 export { isPriceVisible, type PriceRow } from "../../../records/reservation-price.ts";
 
 export const priceRows = (KIV: Kiv, reservation: ReservationFields): PriceRow[] =>
-  rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Kiv Price Total") });
+  rowsOf(KIV, reservation, { start: t("KIV Price Start"), total: t("Total: price") });
 
 /** How an online payment can be found again. A payment at the desk has its own receipt. */
 export function paymentRows(KIV: Kiv, reservation: ReservationFields): PriceRow[] {
