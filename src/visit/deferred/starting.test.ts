@@ -80,6 +80,16 @@ test.each([
   expect(posted).toEqual([]);
 });
 
+test.each([
+  ["a patient has written waits for them", false],
+  ["staff have written must not reach the next caller", true],
+])("a request for nobody yet: what %s", async (_, isStaff) => {
+  const { KIV } = open({ isAdminLoggedIn: () => isStaff });
+  KIV.localStorage.set("deferredAnswers", { activityid: "303", requestedFor: undefined, answers: {} });
+  await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });
+  expect(KIV.localStorage.has("deferredAnswers")).toBe(!isStaff);
+});
+
 test("the clinic's own form opens at once for whoever is signed in", async () => {
   const { KIV } = open();
   vi.spyOn(window, "open").mockReturnValue({} as Window);

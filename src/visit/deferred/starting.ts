@@ -53,7 +53,8 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredStart): Prom
   if (isForSummary) {
     changeVisit(KIV, { request: deferredObject });
     // What staff have written down for nobody yet must not reach the next caller.
-    if (empty(readVisit(KIV, "requestForm")?.requestedFor)) changeVisit(KIV, { requestForm: undefined });
+    const isForNobody = empty(readVisit(KIV, "requestForm")?.requestedFor);
+    if (KIV.isAdminLoggedIn() && isForNobody) changeVisit(KIV, { requestForm: undefined });
     const [page, route] = requestPage(from, summaryRoute);
     if (KIV.isLoggedIn()) KIV.changePage(page, route);
     else signInFirst(KIV, page, route);
