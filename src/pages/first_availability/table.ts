@@ -10,6 +10,7 @@ import { loadRightTemplate } from "../../screen/templates.ts";
 import { keepFresh } from "../../shell/keep-fresh.ts";
 import { waitForPage } from "../../shell/waiting.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { serviceName } from "../../utilities/service-name.ts";
 import { sortByColumn } from "./sorting.ts";
 import "../../shell/common/way-back.hbs";
 import "./first_availability-activities-waiting-times-row.hbs";
@@ -33,6 +34,7 @@ export function waitingTimeRow(KIV: Kiv, activity: ActivityFields) {
   const isUnknown = days === undefined || days === null;
   return {
     ...activity,
+    service: serviceName(activity),
     price: empty(price) ? NOTHING : showPrice(KIV, price as Price),
     waiting_time_in_days: waitingTime(days),
     first_availability_areaTitle: empty(area) ? NOTHING : area,

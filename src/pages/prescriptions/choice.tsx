@@ -1,6 +1,7 @@
 import { UiBackButton, UiIcon } from "../../kit/index.ts";
 import { t } from "../../phrases/translator.ts";
 import { isBooked, type PrescribedActivity } from "../../records/prescription-search.ts";
+import { serviceName } from "../../utilities/service-name.ts";
 import "../../kit/clinic/entry-row.css";
 
 interface ChoiceProps {
@@ -26,7 +27,7 @@ export const Choice = ({ activities, onChoose, onBack }: ChoiceProps) => (
               onClick={() => onChoose(activity)}
             >
               <span className="ui-entry__texts">
-                <span className="ui-entry__title">{activity.activityTitle}</span>
+                <span className="ui-entry__title">{serviceName(activity)}</span>
                 {isBooked(activity) && <span className="ui-entry__line">{t("Rx Booked")}</span>}
               </span>
               <UiIcon name={isBooked(activity) ? "CheckSolid" : "ChevronRightSolid"} size="medium" />

@@ -1,18 +1,18 @@
 import { SimpleButton } from "../../../kit/page-inputs/page-inputs.tsx";
 import { t } from "../../../phrases/translator.ts";
-import { empty } from "../../../utilities/emptiness.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { sendDeferredRequest, useAvailabilities, useStoreAction } from "../../../visit/store/index.ts";
 import "./deferred-request-banner.css";
 
 /** For services that the clinic arranges itself. */
 export function DeferredRequestBanner() {
   const isOffered = useAvailabilities((state) => state.deferredBanner);
-  const service = useAvailabilities((state) => state.querystring.activityTitle);
+  const service = useAvailabilities((state) => serviceName(state.querystring));
   const send = useStoreAction(sendDeferredRequest);
   if (!isOffered) return null;
   return (
     <section className="qv-deferred-request">
-      {!empty(service) && <h1 className="qv-search-titles__activity">{String(service)}</h1>}
+      {service && <h1 className="qv-search-titles__activity">{service}</h1>}
       <strong>{t("Kiv No Availabilities Deferred Request Title")}</strong>
       <p>{t("Kiv No Availabilities Deferred Request Desc")}</p>
       <SimpleButton
