@@ -18,6 +18,7 @@ import { followAppWideRefusal } from "../../shell/refusals.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
+import { serviceName } from "../../utilities/service-name.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { changeVisit, readVisit } from "../visit.ts";
 import { LATEST_REQUEST } from "./latest-request.ts";
@@ -243,7 +244,7 @@ async function sendEach(
       if (position === 0) return outcome;
       const sent = [first, ...others].slice(0, position);
       changeVisit(KIV, { asked: [...(readVisit(KIV, "asked") ?? []), ...sent.map((one) => String(one.activityid))] });
-      const arrived = sent.map(({ activityTitle }) => activityTitle).join(", ");
+      const arrived = sent.map(serviceName).join(", ");
       return { ...outcome, arrived, left: { ...request, others: others.slice(position) } };
     }
     ids.push(outcome.id);
@@ -252,9 +253,9 @@ async function sendEach(
   return { kind: "sent", id, ...(otherIds.length > 0 && { otherIds }) };
 }
 
-/** All services of a request in words. */
-export const titlesOf = ({ activityTitle, others = [] }: DeferredObject): string =>
-  [activityTitle, ...others.map((one) => one.activityTitle)].filter(Boolean).join(", ");
+/** All services of a request in words. Of a single one the specialty stands below it. */
+export const titlesOf = ({ others = [], ...first }: DeferredObject): string =>
+  others.length > 0 ? [first, ...others].map(serviceName).filter(Boolean).join(", ") : (first.activityTitle ?? "");
 
 /** Leads to the clinic's own form and lets the platform know of the request. */
 export async function submitFilledIn(

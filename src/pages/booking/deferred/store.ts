@@ -197,7 +197,7 @@ export function buildSummaryInfo(KIV: Kiv, request: DeferredObject): SummaryInfo
   const { typologyTitle, areaTitle, areaAddress, insuranceTitle, resourceName } = request;
   const info = {
     activity: titlesOf(request),
-    typology: typologyTitle,
+    typology: empty(request.others) ? typologyTitle : undefined,
     areaTitle,
     areaAddress: empty(areaTitle) ? undefined : areaAddress,
     insurance: KIV.config.isSearchWidgetEnabled("insurances") ? insuranceTitle : undefined,
