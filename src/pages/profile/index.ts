@@ -8,7 +8,7 @@ import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
 import { formatCommunicationData } from "./communication.ts";
 import { profileGuard } from "./guard.ts";
 import { goBackToProfile } from "./parts.ts";
-import { type Screen, screenOpener } from "./screen.ts";
+import { openScreen, type Screen } from "./screen.ts";
 
 export interface ProfileApp extends SubApp {
   title: string;
@@ -50,11 +50,10 @@ export function register(KIV: Kiv): void {
   };
   KIV.registerSubApp(app);
 
-  const open = screenOpener(KIV, app.name);
   const run = <Parameters>(load: () => Promise<Screen<Parameters>>, parameters: Parameters, name?: string) => {
     const openNamed = () => {
       nameWindow(KIV, name ?? pageName(KIV, app.page));
-      return open(load, parameters);
+      return openScreen(KIV, load, parameters);
     };
     KIV.executeAction(app.name, openNamed, [], () => profileGuard(KIV));
   };
