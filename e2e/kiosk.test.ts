@@ -190,7 +190,7 @@ test("at a kiosk nobody is asked who has signed out, or only touched it", async 
 test.each([
   ["contactus", /^(Your message|Il suo messaggio)/],
   ["profile/register", /^(First name|Nome)/],
-  ["login", /^(Email or mobile|Email, cellulare)/],
+  ["login", /^Email (or mobile|o numero)/],
 ])(
   "at a kiosk another language leaves a half-filled form as it is, which ends with its page: %s",
   async (route, label) => {
