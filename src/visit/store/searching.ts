@@ -38,7 +38,7 @@ import type { StoreAction } from "./hooks.ts";
 import { keepForLater, proposeNeighbours } from "./neighbours.ts";
 import { compareWithOther } from "./other-insurance.ts";
 import { buildRows, type ShownWeek } from "./rows.ts";
-import { currentSearch, isPageOpen, searchNameOf, searchOf } from "./selectors.ts";
+import { currentSearch, isPageOpen, isRescheduling, searchNameOf, searchOf } from "./selectors.ts";
 import { type AvailabilitiesState, isMultipleRequest, type SearchResultSlice, type WantedWeek } from "./state.ts";
 import { isBefore } from "./weeks.ts";
 
@@ -245,8 +245,8 @@ export const showWeek =
     dispatch(
       change({ pageCounter: page, searchedAt: Date.now(), ...(isFirst && { firstStartDate: start_date ?? null }) }),
     );
-    // Of several services a request would name none.
-    const offersRequest = !start_date && !state.isMultiple && isByRequest(answers);
+    // Of several services a request would name none, nor that of an appointment which is moved.
+    const offersRequest = !start_date && !state.isMultiple && !isRescheduling(state) && isByRequest(answers);
     dispatch(setDeferredBanner(offersRequest));
     if (offersRequest) import("./naming.ts").then(({ nameWanted }) => dispatch(nameWanted(KIV)), KIV.log);
     dispatch(drawWeek(KIV, week));

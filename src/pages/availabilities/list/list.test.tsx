@@ -287,11 +287,20 @@ test.each([
   screen.getByRole("button", { name: "Try again" });
 });
 
-test("of several services that the clinic arranges itself the card says why, and offers no request that names none", async () => {
-  const query = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
-  await open({ slots: [], query, isMultiple: true, more: { additional_data: { kivBookability: 2 } } });
+test("a request that would name no service is not offered: the card says why there is no time", async () => {
+  const more = { additional_data: { kivBookability: 2 } };
+  const several = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
+  const buttons = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
+  await open({ slots: [], query: several, isMultiple: true, more });
   expect(screen.getByRole("status").textContent).toMatch("one by one");
-  expect(screen.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(["Search again"]);
+  expect(buttons()).toEqual(["Search again"]);
+  cleanup();
+
+  const page = slotKiv();
+  page.KIV.localStorage.set("rescheduleReservation", { resid: "77", startTime: "08:00" });
+  await open({ slots: [], query: { reservationid: "77" }, page, more });
+  expect(screen.getByRole("status").textContent).toMatch(phrases["Kiv Move None"].slice(0, 20));
+  expect(buttons()).toEqual(["Keep 08:00"]);
 });
 
 test("a time names its price, unless it is free", async () => {
