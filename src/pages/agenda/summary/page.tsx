@@ -5,7 +5,7 @@ import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
-import { FailedCard, StateCard, SvgSpinner, WayBack } from "../../../shell/components/index.ts";
+import { FailedCard, StateCard, SvgSpinner, useHeaderBack, WayBack } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { bookedLast, wayToVisit } from "../../../staff/visit-under-way.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -18,6 +18,7 @@ import { useSummary } from "./store.ts";
 import "./summary.css";
 
 export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
+  useHeaderBack(onBack);
   const KIV = useKiv();
   const { fetchReservationIfNeeded, leave } = useOperations();
   const isFetching = useSummary(({ reservation }) => reservation.isFetching);

@@ -28,6 +28,4 @@ export function showSummary(KIV: Kiv, app: AgendaApp, resid: Id): void {
     </OperationsContext>
   );
   KIV.mainRegion.show(kitView(KIV, page, store), () => operations.fetchReservationIfNeeded(true), true);
-  // Behind a visit there may be the follow-up that was booked from it, which looks the same.
-  KIV.trigger("showBack", true, goBack);
 }
