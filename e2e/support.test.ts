@@ -95,7 +95,16 @@ test("a message waits for its writer who signs out in another window, also while
   await signOut(other);
   await page.getByText("has left something unsaved").waitFor();
 
+  // What she begins before she signs in is another message.
+  await openHelp();
+  await message.fill("I cannot find my bill.");
+  await hook(page, "goto-login").click();
   await app.signIn(page);
+  await expect.poll(() => message.inputValue()).toBe("I cannot find my bill.");
+  await page.getByRole("button", { name: /^Reason/ }).click();
+  await page.getByText("A bill", { exact: true }).click();
+  await page.getByRole("button", { name: "Send", exact: true }).click();
+  await page.getByRole("heading", { name: /We have your message/ }).waitFor();
   await openHelp();
   await expect.poll(() => message.inputValue()).toBe("I may be pregnant.");
   await page.getByRole("link", { name: "Doctors" }).click();

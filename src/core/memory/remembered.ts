@@ -97,6 +97,7 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallVa
    */
   paymentLeft: { route: string | undefined; around: string | undefined };
 
+  /** Kept out of the browser's stores by its `toJSON`, which gives them nothing. */
   memory: Partial<InMemory> & { toJSON(): undefined };
 
   // Of the clinic's staff.

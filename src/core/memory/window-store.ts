@@ -84,7 +84,6 @@ class Memory extends NamedValues<InMemory> {
     return this.owned.get("memory") ?? {};
   }
   override set attributes(values: Partial<InMemory>) {
-    // The empty answer keeps it out of the browser's store.
     this.owned.set("memory", { ...values, toJSON() {} });
   }
 }
