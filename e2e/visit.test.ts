@@ -253,7 +253,7 @@ test("an insurance that takes requests gets one for each of several services", a
   const page = await app.open(`#search/query/${encodeURIComponent(query)}`);
   await hook(page, "search-deferred-btn").click();
   await app.signIn(page);
-  await page.getByText("Cardiology visit, Electrocardiogram").waitFor();
+  await page.getByText("Cardiology visit, Cardiology: Electrocardiogram").waitFor();
   await hook(page, "deferred-confirm").click();
   await page.waitForURL(/#search/);
   expect(requests().map(({ activityid }) => activityid)).toEqual(["201", "202"]);
