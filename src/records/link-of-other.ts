@@ -14,6 +14,8 @@ export const isOfFamily = (KIV: Kiv, userid: Id | null | undefined): boolean =>
 export function keepForItsPerson(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
   const [page = ""] = route.split("/");
   const [, userid] = /\/user(?:id)?\/([^/]+)/.exec(route) ?? [];
+  // Their own page would only refuse them once more.
+  if (isOfFamily(KIV, userid)) return;
   const lead = () => {
     if (isOfFamily(KIV, userid) && !isOnTheWay(KIV)) setWayBack(KIV, { page, route });
   };
