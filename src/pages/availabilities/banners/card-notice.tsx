@@ -4,16 +4,18 @@ import { t } from "../../../phrases/translator.ts";
 import { lookUpOwner } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type Availability, slotsOf } from "../../../visit/slot.ts";
-import { getSearchAnswers, useAvailabilities } from "../../../visit/store/index.ts";
+import { getSearchAnswers, isRescheduling, useAvailabilities } from "../../../visit/store/index.ts";
 
 /** What can be paid online needs no card that the clinic keeps. */
 const takesCard = ({ payment_method_required, payment_required }: Availability) =>
   !empty(payment_method_required) && empty(payment_required);
 
-/** Whoever has no account, and can leave no card, must not choose a time that takes one. */
+/** Whoever has no account, and can leave no card, must not choose a time that takes one, unless their visit is booked. */
 export function CardNotice() {
   const KIV = useKiv();
-  const isNeeded = useAvailabilities((state) => getSearchAnswers(state).flatMap(slotsOf).some(takesCard));
+  const isNeeded = useAvailabilities(
+    (state) => !isRescheduling(state) && getSearchAnswers(state).flatMap(slotsOf).some(takesCard),
+  );
   const [isBarred, setBarred] = useState(false);
   useEffect(() => {
     if (!isNeeded) return;

@@ -249,6 +249,18 @@ describe("moving an appointment", () => {
     await act(() => next().answer(found([])));
     screen.getByRole("button", { name: "Keep 08:00" });
   });
+
+  test.each([
+    ["reads that it takes a card before it is booked", {}, true],
+    ["is not told to call for it once it is", { reservationid: "77" }, false],
+  ])("whoever comes for one visit %s", async (_, query, isTold) => {
+    const page = movingPage({ isOneTimeUser: () => true, isFromKEZ111: () => true });
+    const { requests } = await open({ slots: day(1, "2026-03-05", { payment_method_required: 1 }), query, page });
+    await act(async () => {
+      for (const request of requests.splice(0)) request.answer({ result: "OK", return: { user_payment: 0 } });
+    });
+    expect(screen.queryAllByText(/the clinic keeps a payment card/)).toHaveLength(isTold ? 1 : 0);
+  });
 });
 
 test("whoever moves a visit sees its own doctor first", async () => {
