@@ -210,7 +210,7 @@ test.each(sizes)(
     await service("Eye examination").waitFor();
     expect(await service("Eye examination").isDisabled()).toBe(true);
     await page.reload();
-    await expect.poll(() => service("Eye examination").innerText()).toBe("Eye examination\nBooked already");
+    await expect.poll(() => service("Eye examination").innerText()).toBe("Eye care: Eye examination\nBooked already");
     await expectNoBarriers(page);
     await service("Follow-up visit").click();
     await page.getByRole("button", { name: "See free times" }).click();
