@@ -51,12 +51,13 @@ const EYE_EXAMINATION = 601;
 const payer = (page: Page) => page.locator(".qv-search-titles__insurance").filter({ visible: true });
 
 test.each([
-  ["nobody has chosen", "", /I pay myself/, "Salus Mutua"],
-  ["was chosen before", "%26insuranceid%3D1", "I pay myself", "I pay myself"],
+  ["nobody has chosen", listOf(FOLLOW_UP), /I pay myself/, "Salus Mutua"],
+  ["nobody has chosen for a kind of service", "#availabilities/query/typologyid%3D10", /I pay myself/, "Salus Mutua"],
+  ["was chosen before", `${listOf(FOLLOW_UP)}%26insuranceid%3D1`, "I pay myself", "I pay myself"],
 ])("a time whose insurance %s is booked after the sign-in with the right one", async (_, link, before, after) => {
   const page = await app.open("#search");
   await page.getByRole("heading", { name: "What do you need?" }).waitFor();
-  await goTo(page, listOf(FOLLOW_UP) + link);
+  await goTo(page, link);
   await payer(page).getByText(before).waitFor();
   const chosen = await times(page).nth(3).getAttribute("value");
   await times(page).nth(3).click();
