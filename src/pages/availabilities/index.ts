@@ -202,7 +202,7 @@ export function register(KIV: Kiv): void {
   const openSummary = (id: Id) => {
     // "Your appointment is booked", or "taken", was said of the slot before this one.
     KIV.execute("KIV:clearAlert");
-    // While the summary's code is on its way, the list is still there to choose another slot from.
+    // Two quick taps have two times held, and the summary of the first one is open when the second answer comes.
     const [list, isOpening] = (KIV.getCurrentRoute() ?? "").split("/summary/");
     KIV.navigate(`${list}/summary/${id}`, { trigger: true, replace: isOpening !== undefined });
     noteOrigin();
