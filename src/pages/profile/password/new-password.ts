@@ -44,7 +44,7 @@ export function useNewPassword({ role, isOptional = false }: Options = {}): NewP
     isOptional,
     askAgain: () => void check.ask(),
     async problem() {
-      if (!text) return isOptional ? undefined : t("Kiv Password Missing");
+      if (!text.trim()) return isOptional ? undefined : t("Kiv Password Missing");
       const { isAccepted, isUnanswered } = await check.verdict();
       if (isUnanswered) return t("Kiv Password Check Failed");
       return isAccepted ? undefined : t("Kiv Password Not Accepted");
