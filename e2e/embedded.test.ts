@@ -84,6 +84,11 @@ test("a visit can be cancelled although its clinic's reasons cannot be had", asy
     .waitFor();
 });
 
+const isInView = async (part: Locator) => {
+  const y = (await part.boundingBox())?.y ?? Number.NaN;
+  return y > 0 && y < phone.height;
+};
+
 test.each(["/kiv/index.php", "/demo/embed.html"])(
   "at %s whoever comes back from an appointment or a search finds the list where it stood",
   async (address) => {
@@ -93,10 +98,6 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
     const place = address.startsWith("/demo") ? page.frameLocator("iframe") : page;
     const entry = place.locator(".qv-appointment-card__open").nth(15);
     const again = place.getByRole("button", { name: "Book again" }).nth(3);
-    const isInView = async (part: Locator) => {
-      const y = (await part.boundingBox())?.y ?? Number.NaN;
-      return y > 0 && y < phone.height;
-    };
     for (const goBack of [
       () => page.evaluate(() => window.history.back()),
       () => place.getByText("Back to appointments").click(),
@@ -118,6 +119,23 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
     await expect.poll(() => isInView(again)).toBe(true);
   },
 );
+
+test("in the clinic's page whoever has read down a long health record comes back to their place in it", async () => {
+  app.platform.control({
+    healthDocuments: 300,
+    settings: { dossierOTPVerification: 0 },
+    people: { "1001": { dossier_privacy: 1, dossier_strong_auth: 1 } },
+  });
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.goto(`${app.platform.url}/demo/embed.html#dossier`);
+  const rows = page.frameLocator("iframe").locator("[data-episode]");
+  for (let read = 0; read <= 100; read += 5) await rows.nth(read).scrollIntoViewIfNeeded();
+  await rows.nth(100).click();
+  await rows.first().waitFor({ state: "detached" });
+  await page.evaluate(() => window.history.back());
+  await expect.poll(() => isInView(rows.nth(100))).toBe(true);
+});
 
 test("on a phone the app takes the clinic's page over, with whom its link has signed in", async () => {
   app.platform.control({ settings: { letKivIframeBecomeParentOnMobile: 1 } });

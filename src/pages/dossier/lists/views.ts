@@ -40,7 +40,8 @@ export class Timeline extends RecordView {
   ) {
     super(KIV, userid, tag === undefined ? undefined : routes.tags(userid));
     this.later = groupEpisodesByYear(KIV, episodes);
-    this.isLong = episodes.length > FIRST;
+    // A frame as tall as the list needs its true height, or nobody finds their place in it again.
+    this.isLong = episodes.length > FIRST && !KIV.config.isInIFrame();
     // Whoever comes back finds the list as long as it was.
     const first = keptListPlace().y > 0 ? episodes.length : FIRST;
     for (let count = 0; count < first && this.later.length > 0; ) {
