@@ -151,17 +151,20 @@ test("what staff have said of a request by mistake can be taken back, whichever 
   expect(asked(page).size).toBe(0);
 });
 
-test("of two windows each says which request it has opened", async () => {
+test("of two windows each says which request it has opened, until it is being booked", async () => {
+  app.platform.control({ newSearch: true });
   const first = await app.open(`?${REQUEST}#login`);
   await app.signIn(first, "operator");
   await app.pass(300);
-  const second = await app.openBeside(first, "?booking_requestid=demo-request-2&activityid=203&areaid=1#patients");
+  const second = await app.openBeside(first, "?booking_requestid=demo-request-2#patients");
   for (const [page, time] of [
     [second, "09:05"],
     [first, "09:00"],
   ] as const) {
     await newAppointment(page, "Petra Lenz");
     await waits(page).filter({ hasText: time }).waitFor();
+    await button(page, "Book the request").click();
+    await waits(page).waitFor({ state: "detached" });
   }
 });
 

@@ -105,6 +105,8 @@ function beginCall(KIV: Kiv, request?: LinkedRequest): void {
   changeQuery((query) => {
     for (const [name, value] of Object.entries(asked)) query.set(name, value);
   });
+  // One that names no service leads to the very route where staff have chosen it.
+  KIV.trigger("change:state", nameOfLink(request));
 }
 
 /**
