@@ -177,6 +177,22 @@ test("a service that can only be requested offers that, also after signing in", 
   await page.getByText("€").waitFor();
 });
 
+test("a service that wants a document with its request gets both", async () => {
+  const services = catalogue(run.platform.clinic).activities;
+  services.find(({ activityid }) => activityid === "303")?.questions.splice(0, 2, "custom_3");
+  const page = await run.open("#search", phone);
+  await choose(page, questions.service, "Dermatology", "Removal of a skin lesion");
+  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await run.signIn(page);
+  const file = { name: "referral.png", mimeType: "image/png", buffer: Buffer.from("89504e470d0a1a0a", "hex") };
+  await page.locator("input[type=file]").setInputFiles(file);
+  await page.getByRole("dialog").getByRole("checkbox").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await page.getByRole("button", { name: "Send the request" }).click();
+  await page.getByText("Your request has been sent").waitFor();
+  expect([...callBackRequests(run.platform.clinic).values()]).toMatchObject([{ activityid: "303", custom_3: "1" }]);
+});
+
 /** As some insurances want it, the request goes out without another page. */
 function sendRequestsAtOnce(): void {
   for (const insurance of catalogue(run.platform.clinic).insurances) insurance.hasSummary = false;

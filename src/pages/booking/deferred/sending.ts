@@ -87,6 +87,7 @@ const notSent = [
   "res_custom_survey_field",
   "others",
   "lang",
+  "app_request_email",
   "originInsuranceid",
   "prescription_code",
   "prescription_priority",
