@@ -181,7 +181,9 @@ test.each(["the appointment", "the question before a cancellation", "other free 
       await question.waitFor();
     }
     answer();
-    await page.getByText(new RegExp(`^Follow-up visit: .* New time: .*, ${timeOf(second)}\\.$`)).waitFor();
+    await page
+      .getByText(new RegExp(`^General medicine: Follow-up visit: .* New time: .*, ${timeOf(second)}\\.$`))
+      .waitFor();
     await page.getByText(new RegExp(`, ${timeOf(second)}$`)).waitFor();
     // It asked about the old time.
     await expect.poll(() => question.count()).toBe(0);
@@ -476,7 +478,7 @@ test("a visit that the clinic has removed does not stay open, whether its patien
     appointments(clinic).delete("7011");
     await act();
     await page
-      .getByText("The clinic no longer has this appointment: Eye examination, Tue 24 February, 11:00.")
+      .getByText("The clinic no longer has this appointment: Eye care: Eye examination, Tue 24 February, 11:00.")
       .waitFor();
     await page.waitForURL(/#reservations$/);
     appointments(clinic).set("7011", one);

@@ -119,7 +119,8 @@ test.each(["waits there", "has gone on"])(
     if (who === "has gone on") await hook(page, "goto-myReservations").first().click();
     await page.unroute("**/reservations?*");
     await page.context().setOffline(false);
-    if (who === "has gone on") await page.getByText(/^Follow-up visit, .*: Your appointment is booked/).waitFor();
+    if (who === "has gone on")
+      await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked/).waitFor();
     else await page.waitForURL(/print\/\d+/);
     expect(bookings()).toBe(1);
   },
@@ -158,7 +159,7 @@ test.each(["accepted", "refused", "lost"])(
     const told = { accepted: "Your appointment is booked.", refused: "Too young.", lost: "Nothing has been booked" }[
       end
     ];
-    const message = page.getByText(new RegExp(`^Follow-up visit, .*: .*${told}`));
+    const message = page.getByText(new RegExp(`^General medicine: Follow-up visit, .*: .*${told}`));
     await message.waitFor();
     await expect.poll(() => visits.count()).toBe(before + (end === "accepted" ? 1 : 0));
     expect(page.url()).toMatch(/#reservations\/?$/);
@@ -212,7 +213,7 @@ test("whoever goes back while a time is booked finds the free times, and soon wi
   await page.goBack();
   await first.waitFor();
   goOn();
-  await page.getByText(/^Follow-up visit, .*: Your appointment is booked/).waitFor();
+  await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked/).waitFor();
   expect(await first.getAttribute("value")).not.toBe(chosen);
   expect(bookings()).toBe(1);
 });

@@ -194,7 +194,7 @@ test("a booking that nobody has confirmed is told after a reload, and not made a
   await other.waitForURL(/reservations\/userid\/1001\/print/);
   await comesBack();
   await page.reload();
-  await page.getByText(/^Follow-up visit, .*: Your appointment is booked\.$/).waitFor();
+  await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked\.$/).waitFor();
   expect(app.platform.log().filter(({ call }) => call === "POST reservations")).toHaveLength(1);
 });
 

@@ -77,7 +77,7 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
   await page.getByText("Our nurse is away.").waitFor();
   expect(await page.getByRole("radio", { name: /^Leo/ }).isChecked()).toBe(true);
   await send(page).dblclick();
-  await page.getByText("Leo Rinaldi, Removal of a skin lesion: Your request has been sent").waitFor();
+  await page.getByText("Leo Rinaldi, Dermatology: Removal of a skin lesion: Your request has been sent").waitFor();
   await page.waitForURL(/#search/);
   expect(requests()).toMatchObject([
     { activityid: "303", requested_for_userid: "1002", custom_0: "No", phone: "+393331", prescription_priority: "B" },

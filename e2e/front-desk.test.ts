@@ -293,7 +293,9 @@ test("a list that has been open for hours cancels nothing unseen", async () => {
   await button(page, "Keep appointment").click();
   one.is_pending = pending.cancelledByPatient;
   await cancel.click();
-  await page.getByText(/^Anna Rinaldi .*, Follow-up visit, .*: This appointment has been cancelled in the/).waitFor();
+  await page
+    .getByText(/^Anna Rinaldi .*, General medicine: Follow-up visit, .*: This appointment has been cancelled in the/)
+    .waitFor();
   await row.filter({ hasText: "11:00" }).waitFor({ state: "detached" });
   expect(await page.getByRole("dialog").count()).toBe(0);
   // It was said to this caller, and does not stand above the next one.

@@ -623,7 +623,7 @@ test("a phone that has ended the app says the next morning what became of a book
   const next = await context.newPage();
   await playShell(next);
   await next.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);
-  await next.getByText(/^Leo Rinaldi, Follow-up visit, .* Nothing has been booked/).waitFor();
+  await next.getByText(/^Leo Rinaldi, General medicine: Follow-up visit, .* Nothing has been booked/).waitFor();
 });
 
 test("the links that the guide tells clinics to write lead where it says", async () => {

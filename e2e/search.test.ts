@@ -226,7 +226,9 @@ test("a request that has waited for the sign-in is told of, also when the page i
   await isSent;
   await page.reload();
   await page
-    .getByText(/^Anna Rinaldi, Follow-up visit: .*we do not know whether your request has reached the clinic/)
+    .getByText(
+      /^Anna Rinaldi, General medicine: Follow-up visit: .*we do not know whether your request has reached the clinic/,
+    )
     .waitFor();
 });
 
@@ -238,7 +240,7 @@ test("an insurance that takes requests only gets one for the child whom it is ab
   await run.signIn(page);
   await page.getByRole("radio", { name: /^Leo/ }).click();
   await page.getByRole("button", { name: "Send the request" }).click();
-  await page.getByText("Leo Rinaldi, Follow-up visit: Your request has been sent").waitFor();
+  await page.getByText("Leo Rinaldi, General medicine: Follow-up visit: Your request has been sent").waitFor();
   expect([...callBackRequests(run.platform.clinic).values()]).toMatchObject([{ requested_for_userid: "1002" }]);
 });
 
@@ -252,7 +254,7 @@ test("an insurance that takes requests only gets one, also when the first attemp
   run.platform.control({ fail: [{ match: "_apprequest" }] });
   await run.signIn(page);
   await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
-  await page.getByText("Anna Rinaldi, Follow-up visit: Your request has been sent").waitFor();
+  await page.getByText("Anna Rinaldi, General medicine: Follow-up visit: Your request has been sent").waitFor();
   await page.goBack();
   await page.reload();
   await list(page, questions.service).waitFor();

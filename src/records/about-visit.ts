@@ -1,5 +1,6 @@
 import { formatAppointmentTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
+import { serviceName } from "../utilities/service-name.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { identifiedPatient, patientOf } from "./reservation-patient.ts";
 import { visitMatter } from "./visit-matter.ts";
@@ -8,10 +9,9 @@ const listed = (...details: unknown[]): string => details.filter(Boolean).join("
 
 /** "Leo Rinaldi, Follow-up visit" */
 export function visitName(KIV: Kiv, reservation: ReservationFields): string {
-  const { activity_web_title, activityTitle } = reservation;
   // One's own appointments need no name.
   const isOthers = String(patientOf(KIV, reservation)) !== String(KIV.getLoggedUserId());
-  return listed(isOthers && identifiedPatient(KIV, reservation), activity_web_title || activityTitle);
+  return listed(isOthers && identifiedPatient(KIV, reservation), serviceName(reservation));
 }
 
 /** What a person knows an appointment by: "Leo Rinaldi, Follow-up visit, Mon 9 February, 09:00". */

@@ -23,7 +23,7 @@ export interface MovedAnswer extends ResponseEnvelope {
   };
 }
 
-const named = ["activity_web_title", "activityTitle", "memberid", "portal_memberid"] as const;
+const named = ["typologyTitle", "activity_web_title", "activityTitle", "memberid", "portal_memberid"] as const;
 const whose = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
 const where = ["start_date", "startTime", "resourceid"] as const;
 

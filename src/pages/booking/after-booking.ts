@@ -272,8 +272,9 @@ async function afterSeveral(KIV: Kiv, booking: Booking, answer: InsertAnswer, ou
   );
   const [booked = booking.searchPatient.selectedUser?.raw] = Object.values(additional_return?.reservations ?? {});
   const times = slots.map((slot) => {
-    const { activityTitle, start_date, startTime } = slot;
-    return escapeMarkup(aboutVisit(KIV, { memberid: KIV.getLoggedUserId(), activityTitle, start_date, startTime }));
+    const { typologyTitle, activityTitle, start_date, startTime } = slot;
+    const visit = { memberid: KIV.getLoggedUserId(), typologyTitle, activityTitle, start_date, startTime };
+    return escapeMarkup(aboutVisit(KIV, visit));
   });
   const named = { ...told, msg: `${told.msg ?? ""} ${times.join("; ")}.`.trim() };
   const advice = preparationsFor(KIV, slots);

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { awaitOutcome, type Outcome } from "../../core/page/outcome.ts";
 import { aboutVisit } from "../../records/about-visit.ts";
+import { serviceName } from "../../utilities/service-name.ts";
 import type { Availability } from "../../visit/slot.ts";
 import type { AvailabilitiesState } from "../../visit/store/index.ts";
 import { patientLookedUp } from "./kept-booking.ts";
@@ -27,7 +28,7 @@ function aboutBooking(KIV: Kiv, booking: Booking): string {
   const { start_date, startTime }: Partial<Availability> = slots[0] ?? {};
   const memberid = bookingData.userid ?? undefined;
   const fname = patientBookedFor(KIV, booking);
-  const activityTitle = slots.map((slot) => slot.activityTitle).join(", ");
+  const activityTitle = slots.map(serviceName).join(", ");
   return aboutVisit(KIV, { memberid, fname, activityTitle, start_date, startTime });
 }
 

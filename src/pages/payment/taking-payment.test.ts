@@ -446,7 +446,7 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
   app.view.submitClicked();
   if (!reply) leave();
   await settled(30 * MINUTE);
-  const msg = expect.stringMatching(new RegExp(`^Visit, .*: ${told}$`));
+  const msg = expect.stringMatching(new RegExp(`^Cardiology: Visit, .*: ${told}$`));
   expect([app.calls("POST").length, app.visits, app.alerts]).toEqual([
     reply ? 1 : 0,
     [],

@@ -63,7 +63,7 @@ function outcomeOf(KIV: Kiv, answer: ResponseEnvelope | undefined): Result {
 
 /** Whoever sends such a request again must know what the clinic has, or it calls twice. */
 function partlyArrived(outcome: Exclude<Outcome, { kind: "sent" }>, left: DeferredObject): AlertOptions {
-  const services = [outcome.arrived ?? "", titlesOf(left)].map(escapeMarkup);
+  const services = [outcome.arrived ?? "", namesOf(left)].map(escapeMarkup);
   if (outcome.kind === "unanswered") {
     return { type: "warning", msg: t("Kiv Request Partly Unanswered", services), ignoreTimeout: true };
   }
@@ -97,7 +97,7 @@ function resultAlert(outcome: Outcome): AlertOptions | undefined {
 
 /** The same can be asked for one person after the other. */
 const requestMatter = (KIV: Kiv, request: DeferredObject, requestedFor: Id | undefined): string =>
-  `request:${requestedFor ?? KIV.getLoggedUserId()}:${titlesOf(request)}`;
+  `request:${requestedFor ?? KIV.getLoggedUserId()}:${namesOf(request)}`;
 
 /** To whoever comes back to a request of which nobody knows whether it has arrived. */
 export function tellUnanswered(
@@ -191,7 +191,7 @@ export async function sendRequest(KIV: Kiv, asked: DeferredObject, filledIn?: Fi
   const patient = filledIn?.patient ?? (await patientOfStaff(KIV, requestedFor));
   // Nothing goes out in the name of whoever has signed in meanwhile.
   if (KIV.getLoggedUserId() !== ownerid) return { kind: "told" };
-  const about = [nameInFamily(KIV, requestedFor), titlesOf(request)].filter(Boolean).join(", ");
+  const about = [nameInFamily(KIV, requestedFor), namesOf(request)].filter(Boolean).join(", ");
   const matter = requestMatter(KIV, request, requestedFor);
   let outcome = { kind: "told" } as Outcome;
   await makeChange(KIV, clinicRequest, {
@@ -253,9 +253,13 @@ async function sendEach(
   return { kind: "sent", id, ...(otherIds.length > 0 && { otherIds }) };
 }
 
-/** All services of a request in words. Of a single one the specialty stands below it. */
-export const titlesOf = ({ others = [], ...first }: DeferredObject): string =>
-  others.length > 0 ? [first, ...others].map(serviceName).filter(Boolean).join(", ") : (first.activityTitle ?? "");
+/** All services of a request in words. */
+const namesOf = ({ others = [], ...first }: DeferredObject): string =>
+  [first, ...others].map(serviceName).filter(Boolean).join(", ");
+
+/** The same where the specialty of a single one stands below it. */
+export const titlesOf = (request: DeferredObject): string =>
+  request.others?.length ? namesOf(request) : (request.activityTitle ?? "");
 
 /** Leads to the clinic's own form and lets the platform know of the request. */
 export async function submitFilledIn(

@@ -44,7 +44,7 @@ export async function sendWishes(
   requestedFor = visitedPerson(KIV) ?? KIV.getLoggedUserId(),
 ): Promise<boolean> {
   const about = slots
-    .map((slot) => aboutVisit(KIV, pickKeys(slot, ["activityTitle", "start_date", "startTime"])))
+    .map((slot) => aboutVisit(KIV, pickKeys(slot, ["typologyTitle", "activityTitle", "start_date", "startTime"])))
     .join(", ");
   const { state } = await makeChange(KIV, clinicRequest, {
     matter: `request:${requestedFor}:${about}`,
