@@ -388,6 +388,16 @@ describe("changing the page", () => {
     expect(shown).toEqual(["search", "login/y 5"]);
   });
 
+  test("whoever goes elsewhere while a page's code is on its way does not wait for it any more", async () => {
+    const KIV = await started();
+    slowPage();
+    KIV.changePage("slow");
+    expect(KIV.isPageOpening).toBe(true);
+    window.location.hash = "search/x";
+    await showing("search/x");
+    expect(KIV.isPageOpening).toBe(false);
+  });
+
   test("what a page notes in its address does not undo a link whose page is still loading", async () => {
     const KIV = await started();
     const arrive = slowPage();

@@ -268,8 +268,10 @@ function subAppMembers(KIV: Kiv) {
       pageGlobals().page = app.page;
       history.leadOn(() => {
         if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
-        // The same button leads away from a page that still waits for an answer; its mask would cover this one for good.
+        // The same button leads away from a page that still waits for an answer, or for its code: its mask would cover this
+        // one for good, and this one would not say that it cannot be read.
         KIV.TM.unblockLoading();
+        KIV.isPageOpening = false;
         KIV.trigger("route:action");
         KIV.startSubApp(name);
         action(...(parameters ?? ([] as never)));
