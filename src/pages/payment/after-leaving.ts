@@ -27,8 +27,11 @@ const inLedger = ({ kind, id, userid, key, about, attempt }: RunningPayment) => 
 });
 
 /** Written down for the next start of the app, which may come before anybody knows. */
-export function noteLeaving(KIV: Kiv, payment: RunningPayment): void {
-  if (!findUnderWay(KIV, payment.key, ({ by, at }) => by === "sent" && at === payment.attempt)) return;
+export function noteSent(KIV: Kiv, payment: RunningPayment): void {
+  if (!findUnderWay(KIV, payment.key, ({ by, at }) => by === "sent" && at === payment.attempt)) {
+    forgetChange(KIV, paymentMatter(payment.key));
+    return;
+  }
   const entry = { ...inLedger(payment), kind: sentPayment.name, ownerid: KIV.getLoggedUserId() };
   keepEntry(KIV, { ...entry, state: "sent", at: Date.now() });
 }
@@ -54,8 +57,10 @@ export async function tellElsewhere(
     // Nobody else's session may ask.
     const isAsked = KIV.isLoggedIn() && outcome.isOurs();
     const now = isAsked ? await lookUp(KIV, payment) : undefined;
-    // The payment's or the appointment's own page has found it, and has said so.
-    if (!answer && isAsked && !isAttemptOpen(KIV, payment)) return tell();
+    const isLate = Date.now() - sentAt >= GRACE;
+    // The payment's or the appointment's own page has found it, and has said so. A phone that has slept for long has
+    // forgotten the attempt by itself.
+    if (!answer && isAsked && !isLate && !isAttemptOpen(KIV, payment)) return tell();
     if (now && isPaymentKnown(now)) {
       forgetUnderWay(KIV, key);
       announcePayment(KIV, payment.kind);
@@ -63,11 +68,11 @@ export async function tellElsewhere(
       return tell(success(t(isPaymentTaken(now) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed")));
     }
     if (answer) return tell(danger(answer.msg || t("Transaction Ko Title")));
-    if (now && Date.now() - sentAt >= GRACE) {
+    if (now && isLate) {
       forgetAttempt(KIV, payment);
       return tell(warning(t("Kiv Payment Not Received")));
     }
-    if (!isAsked || Date.now() - sentAt >= GRACE) {
+    if (!isAsked || isLate) {
       if (isAsked) watchChange(KIV, sentPayment, { ...inLedger(payment), isShown: () => false });
       return outcome.tell(warning(t("Kiv Payment Unknown Text")));
     }

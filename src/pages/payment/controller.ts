@@ -10,7 +10,7 @@ import { keepForItsPerson } from "../../records/link-of-other.ts";
 import { takeProviderEnd } from "../../services/late-payment.ts";
 import { findUnderWay, isLeftToProvider, paymentKey } from "../../services/payments-under-way.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { noteLeaving } from "./after-leaving.ts";
+import { noteSent } from "./after-leaving.ts";
 import { watchBehindPage } from "./arriving.ts";
 import { paymentMatter } from "./changes.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./contract.ts";
@@ -163,7 +163,7 @@ function showProvider(
   view.on("form:iframe:submit", (end: ProviderEnd) => takeReport(KIV, payment, end));
   view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
   view.on("payment:handOver", () => leaveToProvider(KIV, payment));
-  view.on("destroy", () => noteLeaving(KIV, payment));
+  view.on("destroy", () => noteSent(KIV, payment));
   reopenOnReturn(view);
 
   KIV.mainRegion.show(view, () => rereadPayment(KIV, payment));

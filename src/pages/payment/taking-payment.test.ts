@@ -54,6 +54,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   leavePaymentPage();
+  vi.unstubAllGlobals();
   vi.useRealTimers();
 });
 
@@ -454,13 +455,24 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
   ]);
 });
 
-test("whoever has left the page hears of the payment also when the platform was away for long", async () => {
-  const app = await opened({ [PAY]: ["lost"] }, paymentKiv({ members: { localStorage: windowStore({}, "7") } }));
+const ofPerson = () => paymentKiv({ members: { localStorage: windowStore({}, "7") } });
+
+test.each([
+  ["the platform was away for long", () => settled(10 * MINUTE)],
+  [
+    "the phone has slept",
+    () => {
+      vi.setSystemTime(Date.now() + 60 * MINUTE);
+      return settled(MINUTE);
+    },
+  ],
+])("whoever has left the page hears of the payment also when %s", async (_, passTime) => {
+  const app = await opened({ [PAY]: ["lost"] }, ofPerson());
   app.view.submitClicked();
   await settled();
   app.page.route = "reservations";
   app.replies[GET] = ["lost"];
-  await settled(10 * MINUTE);
+  await passTime();
   expect(app.alerts).toMatchObject([{ msg: expect.stringMatching(/: Kiv Payment Unknown Text$/) }]);
   app.replies[GET] = [withStatus(2)];
   await settled(MINUTE);
@@ -468,6 +480,18 @@ test("whoever has left the page hears of the payment also when the platform was 
     { type: "success", msg: expect.stringMatching(/: Transaction Ok Title$/) },
   ]);
   expect([app.calls("POST").length, findUnderWay(app.KIV, "reservation/12")]).toEqual([1, undefined]);
+});
+
+test("a phone that ends the app on the payment's page can tell of it afterwards, as long as it is unknown", async () => {
+  vi.stubGlobal("KIV_globals", { fromMobileApp: true });
+  const app = await opened({ [PAY]: ["lost"] }, ofPerson());
+  app.view.submitClicked();
+  await settled();
+  expect(app.stored.changes).toMatchObject([{ kind: "sentPayment", data: { id: "12", userid: "7" } }]);
+  app.replies[GET] = [withStatus(2)];
+  await settled(5000);
+  app.view.destroy();
+  expect(app.stored.changes).toEqual([]);
 });
 
 test.each([

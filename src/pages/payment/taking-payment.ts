@@ -11,9 +11,10 @@ import {
   rememberUnderWay,
   type UnderWay,
 } from "../../services/payments-under-way.ts";
+import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pause } from "../../utilities/pending.ts";
-import { tellElsewhere, tellNotBegun } from "./after-leaving.ts";
+import { noteSent, tellElsewhere, tellNotBegun } from "./after-leaving.ts";
 import { arrive, arriveAsFound, poll, watchBehindPage } from "./arriving.ts";
 import { announcePayment } from "./changes.ts";
 import { NOT_SENT, ONGOING, WAY_TO_PAY } from "./contract.ts";
@@ -147,6 +148,8 @@ async function sendAlone(
     return;
   }
   payment.attempt = rememberUnderWay(KIV, key, "sent", isFurtherStep ? payment.attempt : undefined);
+  // A phone that ends the app starts it on another page.
+  if (isMobileApp()) noteSent(KIV, payment);
   const answer = await postPayment(KIV, kind, id, data, payment.outcome, onWithheld);
   // What comes after the patient has left still tells the next visit whether there is something to find out.
   if (answer?.exception === ONGOING) leaveToProvider(KIV, payment, payment.attempt);
