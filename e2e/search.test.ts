@@ -171,6 +171,8 @@ test("a service that can only be requested offers that, also after signing in", 
   await page.getByRole("button", { name: "Send the request" }).waitFor();
   // The clinic knows her insurance: the price for whoever has none is not hers.
   expect(await page.getByText("€").count()).toBe(0);
+  await page.getByText("Change search").click();
+  await list(page, /Removal of a skin lesion$/).waitFor();
 
   await page.evaluate(() => location.assign("#search/query/activityid%3D303%26insuranceid%3D1"));
   await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();

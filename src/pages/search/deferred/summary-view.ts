@@ -9,6 +9,8 @@ import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { writeBack } from "../../../shell/nested-pages.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { wholeOrZero } from "../../../utilities/numbers.ts";
+import { encodeFormData } from "../../../utilities/query.ts";
+import { pickKeys } from "../../../utilities/record-keys.ts";
 import { lastInsurance } from "../../../visit/payer.ts";
 import "./summary-templates.ts";
 
@@ -82,7 +84,7 @@ export class SummaryDeferred extends View {
   override events() {
     return {
       "click .submit": () => this.confirm(),
-      "click .js-change-search": () => this.KIV.trigger("search:change"),
+      "click .js-change-search": () => this.changeSearch(),
       // The browser would load the page anew, with the answers in its address.
       "submit form": (event: Event) => event.preventDefault(),
       "input form": (event: Event) => this.noteChange(event),
@@ -107,6 +109,13 @@ export class SummaryDeferred extends View {
     this.TM.initCustomReservationInputField(this.questions);
     this.TM.activateClickOnCustomFieldWithLinkDescription(this.questions);
     if (this.options.answers) this.fillIn(this.options.answers);
+  }
+
+  /** Whoever only looks back finds what they have chosen. */
+  changeSearch(): void {
+    const chosen = pickKeys(this.options.deferredObject, ["activityid", "insuranceid", "areaid", "resourceid"]);
+    const query = Object.fromEntries(Object.entries(chosen).filter(([, id]) => !empty(id)));
+    this.KIV.trigger("search:change", encodeFormData(query));
   }
 
   answers(): Answers {

@@ -231,7 +231,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   KIV.mainRegion.show(view, "never ages");
   showWhoseAnswers(view.answers());
   showPayerDoubt().catch(KIV.log);
-  KIV.trigger("showBack", true, () => KIV.trigger("search:change"));
+  KIV.trigger("showBack", true, () => view.changeSearch());
   if (parameters?.userid && requestedFor !== undefined) {
     // From now on the patient's own choice counts, also after a reload or a new sign-in.
     keep(view.answers());
