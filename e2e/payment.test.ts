@@ -153,7 +153,7 @@ test("who has left a payment that is on its way, and loads the next page anew, h
   await page.evaluate(() => window.location.assign("#profile/details"));
   await page.getByLabel("Street").waitFor();
   await page.reload();
-  await page.getByText(/^Nutrition advice, .*: Your payment has arrived/).waitFor();
+  await page.getByText(/^Prevention: Nutrition advice, .*: Your payment has arrived/).waitFor();
   expect(charges()).toBe(1);
 });
 

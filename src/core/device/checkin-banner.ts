@@ -2,6 +2,7 @@ import { t } from "../../phrases/translator.ts";
 import { View } from "../../screen/index.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { serviceName } from "../../utilities/service-name.ts";
 import { textOfMarkup } from "../../utilities/text.ts";
 import { type Id, itemsOf, type ListReturn } from "../envelope.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
@@ -11,6 +12,7 @@ import type { CheckinData, CheckinPage } from "./checkin.ts";
 interface CheckinReservation extends CheckinData {
   latitude?: number | string | null;
   longitude?: number | string | null;
+  typologyTitle?: string;
   activityTitle?: string;
   startTime?: string;
   /** The patient, who may be a relative of the person who holds the phone. */
@@ -56,11 +58,11 @@ class CheckinDialog extends View {
   }
 
   override data() {
-    const { activityTitle, startTime, resourceName, checkin_info, lname } = this.reservation;
+    const { startTime, resourceName, checkin_info, lname } = this.reservation;
     const fname = firstName(this.reservation);
     const time = formatClockTime(this.KIV, startTime);
     return {
-      checkin_msg: t("App Checkin Banner", [activityTitle, time, resourceName, `${fname} ${lname}`]),
+      checkin_msg: t("App Checkin Banner", [serviceName(this.reservation), time, resourceName, `${fname} ${lname}`]),
       checkedin_msg: t("Checkin Kiosk Success", { 3: fname, 4: lname, 5: resourceName, 69: describe(checkin_info) }),
     };
   }
@@ -81,7 +83,7 @@ class CheckinDialog extends View {
   }
 
   private checkIn(): void {
-    const { checkin_code, resid, resourceName, checkin_info, activityTitle, lname } = this.reservation;
+    const { checkin_code, resid, resourceName, checkin_info, lname } = this.reservation;
     this.change({
       show: ["checkin_dialog_loader_container"],
       hide: ["checkin_dialog_button_container", "checkin_dialog_checkin_msg"],
@@ -92,7 +94,7 @@ class CheckinDialog extends View {
       this.showOutcome(isCheckedIn, msg);
     };
     const page: CheckinPage = {
-      about: `${firstName(this.reservation)} ${lname}, ${activityTitle}`,
+      about: `${firstName(this.reservation)} ${lname}, ${serviceName(this.reservation)}`,
       // Whoever has closed the dialog still hears whether the clinic expects them inside.
       isShown: () => this.el.isConnected,
       show: ({ state }, { msg = "" }) => tell(state === "made", msg),
