@@ -62,6 +62,8 @@ test("so does the warning before the session ends, for somebody who has typed an
   await page.evaluate(() => window.scrollTo(0, 3000));
   await message.evaluate((field) => field.blur());
   await frame.locator("dialog:modal").waitFor();
+  // The page behind it has read more.
+  await page.locator("iframe").evaluate((around) => Object.assign(around.style, { height: "9000px" }));
   const { y = 0, height = 0 } = (await warning.boundingBox()) ?? {};
   expect(y).toBeGreaterThan(0);
   expect(y + height).toBeLessThan(phone.height);

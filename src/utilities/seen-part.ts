@@ -60,7 +60,8 @@ export function showModalInView(dialog: HTMLDialogElement, show = () => dialog.s
     if (!dialog.isConnected || dialog.open) return;
     if (seen) {
       dialog.style.top = `${seen.top}px`;
-      dialog.style.bottom = `${window.innerHeight - seen.top - seen.height}px`;
+      // Also once the frame has grown with its content.
+      dialog.style.bottom = `calc(100% - ${seen.top + seen.height}px)`;
       dialog.style.setProperty("--screen-height", `${seen.height}px`);
     }
     open();
