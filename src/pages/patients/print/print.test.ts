@@ -137,6 +137,24 @@ it.each([
   expect(goneBack).toHaveBeenCalledWith(patient);
 });
 
+it.each([
+  ["the clinic has removed it", "", ["warning"]],
+  ["nobody can tell", "VELQUIN_NOT_LOGGED_IN", []],
+])(
+  "says once that the appointment is gone, and nothing else where it cannot be read: %s",
+  async (_, exception, expected) => {
+    const { app, shown, alerts, ajaxRest, open } = printPage();
+    app.reservations.add({ ...visit });
+    shown.mockImplementation((view) => {
+      view.isShown = true;
+    });
+    ajaxRest.mockResolvedValue({ result: "ERROR", exception });
+    await open();
+    await shown.mock.lastCall?.[0].refresh();
+    expect(alerts).toEqual(expected);
+  },
+);
+
 it("says in the console that the appointment is not there", async () => {
   const { goneBack, alerts, ajaxRest, open } = printPage();
   ajaxRest.mockResolvedValue({ result: "ERROR" });

@@ -54,6 +54,7 @@ export class PrintView extends View {
   override template = template;
   override behaviors = ["NestedPageBehavior"];
   private drawn = "";
+  private isGone = false;
 
   constructor(
     private readonly KIV: Kiv,
@@ -169,9 +170,17 @@ export class PrintView extends View {
     const { KIV, reservation } = this;
     if (!KIV.isLoggedIn()) return true;
     const answer = await readReservation(KIV, reservation.get("resid") ?? "");
-    if (answer?.result !== "OK" || !answer.return) return false;
-    if (this.isShown && isLatest()) this.takeOver(answer.return);
-    return true;
+    if (!this.isShown || !isLatest()) return answer?.result === "OK";
+    if (answer?.result === "OK" && answer.return) {
+      this.takeOver(answer.return);
+      return true;
+    }
+    // Said once, though the page is read every half minute. A code names another reason, such as a session that is over.
+    if (answer?.result === "ERROR" && !answer.exception && !this.isGone) {
+      this.isGone = true;
+      KIV.execute("KIV:alert", { type: "warning", msg: t("Reservation Not Available") });
+    }
+    return false;
   }
 
   /** A field that the platform leaves out is off now. */
