@@ -42,3 +42,13 @@ test("on a phone the clinic's own text below the app can be read, and its chat s
   expect(await isSeen(number)).toBe(true);
   expect(await page.locator("body > .chat").count()).toBe(2);
 });
+
+test("what a clinic words itself stands also where the app has a more exact text", async () => {
+  app.platform.control({ wording: { Search: "To the calendar", "Pay Now": "To the till" } });
+  const page = await app.open("#search/activity/query/activityid%3D102");
+  await page.getByRole("button", { name: "To the calendar", exact: true }).waitFor();
+  await page.goto(page.url().replace(/#.*/, "#login"));
+  await app.signIn(page, "petra.lenz");
+  await page.goto(page.url().replace(/#.*/, "#payment/pay/7201"));
+  await page.getByRole("button", { name: "To the till", exact: true }).waitFor();
+});
