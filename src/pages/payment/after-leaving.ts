@@ -26,7 +26,7 @@ const inLedger = ({ kind, id, userid, key, about, attempt }: RunningPayment) => 
   data: { kind, id, userid, sentAt: attempt },
 });
 
-/** Written down for the next start of the app, which may come before anybody knows. */
+/** Written down for the next start of the app, which may come before anybody knows; taken back once it is known. */
 export function noteSent(KIV: Kiv, payment: RunningPayment): void {
   if (!findUnderWay(KIV, payment.key, ({ by, at }) => by === "sent" && at === payment.attempt)) {
     forgetChange(KIV, paymentMatter(payment.key));

@@ -484,8 +484,11 @@ test.each([
 
 test("a phone that ends the app on the payment's page can tell of it afterwards, as long as it is unknown", async () => {
   vi.stubGlobal("KIV_globals", { fromMobileApp: true });
-  const app = await opened({ [PAY]: ["lost"] }, ofPerson());
+  const app = await opened({ [PAY]: [refused("CARD_REFUSED"), "lost"] }, ofPerson());
   app.view.submitClicked();
+  await settled();
+  expect(app.stored.changes).toEqual([]);
+  app.view.submit();
   await settled();
   expect(app.stored.changes).toMatchObject([{ kind: "sentPayment", data: { id: "12", userid: "7" } }]);
   app.replies[GET] = [withStatus(2)];

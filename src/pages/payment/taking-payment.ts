@@ -167,6 +167,7 @@ async function sendAlone(
     await findOut(KIV, payment);
     return;
   }
+  noteSent(KIV, payment);
   if (answer.result === "OK") {
     progress.advance("accepted");
     arrive(KIV, payment, answer.msg);
