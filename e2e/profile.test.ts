@@ -166,6 +166,14 @@ test("consents are saved as they are given, and the account goes for good", asyn
   await page.reload();
   await expect.poll(() => news.isChecked()).toBe(true);
   await expectNoBarriers(page);
+  await page.context().setOffline(true);
+  await news.click();
+  await alert(page, /You are offline/);
+  await page.context().setOffline(false);
+  const notMade = page.getByText("has not reached the clinic");
+  await notMade.waitFor();
+  await news.click();
+  await notMade.waitFor({ state: "detached" });
 
   await page.getByRole("button", { name: "Delete my account" }).click();
   run.platform.control({ fail: [{ match: "fn=logout", status: 500 }] });

@@ -28,10 +28,10 @@ export const offlineAlert = (): AlertOptions => ({ type: "danger", msg: t("Netwo
  * Tells the patient, and answers, whether there is no connection: nothing must be sent then. Whoever has put the device
  * away meanwhile reads afterwards that nothing was done.
  */
-export function isOffline(KIV: Kiv, notDone = t("Kiv Change Not Made")): boolean {
+export function isOffline(KIV: Kiv, notDone = t("Kiv Change Not Made"), matter?: string): boolean {
   const isPhone = isMobileApp();
   if (isPhone ? KIV.state.networkReachability : navigator.onLine) return false;
   if (isPhone) disconnectAlertInformation(KIV);
-  else KIV.execute("KIV:alert", { ...offlineAlert(), untilOnline: notDone });
+  else KIV.execute("KIV:alert", { ...offlineAlert(), untilOnline: notDone, matter });
   return true;
 }

@@ -145,9 +145,9 @@ export function registerCommands(KIV: Kiv): void {
   };
   window.addEventListener("hashchange", leaveAlert, true);
   window.addEventListener("online", () => {
-    const msg = alertOf(KIV.alertRegion)?.untilOnline;
+    const { untilOnline: msg, matter } = alertOf(KIV.alertRegion) ?? {};
     if (msg === true) KIV.execute("KIV:clearAlert");
-    else if (msg) KIV.execute("KIV:alert", { type: "warning", msg });
+    else if (msg) KIV.execute("KIV:alert", { type: "warning", msg, matter });
   });
   // Before the next page has come too, and for another record on the same page.
   for (const event of ["page:opening", "route:action", "subapp:stop"] as const) KIV.on(event, noteLeftPage);

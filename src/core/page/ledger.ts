@@ -360,7 +360,7 @@ export async function makeChange<Data extends object, Found>(
   kind: ChangeKind<Data, Found>,
   { matter, about, whom, data, send, ...page }: Wanted<Data, Found>,
 ): Promise<Result<Found>> {
-  if (isOffline(KIV)) return { state: "refused" };
+  if (isOffline(KIV, undefined, matter)) return { state: "refused" };
   const entry: Entry<Data> = {
     kind: kind.name,
     matter,
