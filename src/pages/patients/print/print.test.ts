@@ -138,13 +138,15 @@ it.each([
 });
 
 it.each([
-  ["the clinic has removed it", "", ["warning"]],
-  ["nobody can tell", "VELQUIN_NOT_LOGGED_IN", []],
+  ["the clinic has removed it", "", "8", ["warning"]],
+  ["nobody can tell", "VELQUIN_NOT_LOGGED_IN", "8", []],
+  ["it was booked here a moment ago", "", "7", []],
 ])(
   "says once that the appointment is gone, and nothing else where it cannot be read: %s",
-  async (_, exception, expected) => {
-    const { app, shown, alerts, ajaxRest, open } = printPage();
+  async (_, exception, booked, expected) => {
+    const { KIV, app, shown, alerts, ajaxRest, open } = printPage();
     app.reservations.add({ ...visit });
+    app.lastReservationAdded = record(KIV, booked);
     shown.mockImplementation((view) => {
       view.isShown = true;
     });

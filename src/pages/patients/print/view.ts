@@ -69,9 +69,12 @@ export class PrintView extends View {
     this.listenTo(reservation, "change", () => this.redraw());
   }
 
+  private get isJustBooked(): boolean {
+    return this.app.lastReservationAdded?.get("resid") === this.reservation.get("resid");
+  }
+
   private get toVisit() {
-    const { app, reservation } = this;
-    return wayToVisit(this.KIV, app.lastReservationAdded?.get("resid") === reservation.get("resid"));
+    return wayToVisit(this.KIV, this.isJustBooked);
   }
 
   override data() {
@@ -175,8 +178,10 @@ export class PrintView extends View {
       this.takeOver(answer.return);
       return true;
     }
-    // Said once, though the page is read every half minute. A code names another reason, such as a session that is over.
-    if (answer?.result === "ERROR" && !answer.exception && !this.isGone) {
+    // A code names another reason, such as a session that is over, and some staff may book what they may not read.
+    const isGone = answer?.result === "ERROR" && !answer.exception && !this.isJustBooked;
+    // Said once, though the page is read every half minute.
+    if (isGone && !this.isGone) {
       this.isGone = true;
       KIV.execute("KIV:alert", { type: "warning", msg: t("Reservation Not Available") });
     }
