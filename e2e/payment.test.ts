@@ -120,6 +120,12 @@ test("going back from the paid appointment leads past the payment", async () => 
 test("who goes back while the payment is being sent sees it arrive at the appointment", async () => {
   const page = await app.open(`#reservations/print/${BY_CARD}`, phone);
   await app.signIn(page, PETRA);
+  await payNow(page).waitFor();
+  // The appointment stays in sight.
+  await page.context().setOffline(true);
+  await payNow(page).click();
+  await page.getByText("You are offline").waitFor();
+  await page.context().setOffline(false);
   await payNow(page).click();
   await page.waitForURL(/#payment/);
   await payNow(page).waitFor();

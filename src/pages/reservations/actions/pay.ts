@@ -1,3 +1,4 @@
+import { isOffline } from "../../../core/device/offline-dialog.ts";
 import { t } from "../../../phrases/translator.ts";
 import { deadlineText } from "../../../records/payment-deadline.ts";
 import { patientOf } from "../../../records/reservation-patient.ts";
@@ -21,6 +22,7 @@ export const pay: AppointmentAction = {
     return [isUnderWay && t("Kiv Payment Under Way"), deadlineText(KIV, reservation)].filter(Boolean).join(" ");
   },
   run({ KIV, reservation }) {
+    if (isOffline(KIV)) return;
     const { resid = "", payment_method } = reservation;
     // Some providers take the person out of the app, which has to show the appointment afresh when they return.
     const leavesApp = isMobileApp() && isExternalPayment(KIV, payment_method ?? "", true);
