@@ -11,7 +11,7 @@ import { searchAgain, searchRoute } from "./actions/book-again.ts";
 import { calendar } from "./actions/calendar.ts";
 import { pay } from "./actions/pay.ts";
 import { documentRights } from "./detail/documents-block.tsx";
-import { areaAddress } from "./detail/texts.ts";
+import { areaAddress, serviceTitle } from "./detail/texts.ts";
 import { reservationsGuard } from "./guard.ts";
 import { register } from "./index.ts";
 import { priceText } from "./list/reservation-card.tsx";
@@ -359,4 +359,10 @@ it.each([
   expect(documentRights(clinic(settings))).toEqual({ showUploadButton, showDocuments });
   const visitor = clinic(settings, { isLoggedIn: no });
   expect(documentRights(visitor)).toEqual({ showUploadButton: false, showDocuments: false });
+});
+
+it("names no specialty where the clinic's own page hides it", () => {
+  const visit = { typologyTitle: "Cardiology", activityTitle: "First visit" };
+  const titles = [no, () => true].map((isFromKEZ111) => serviceTitle(clinic({}, { isFromKEZ111 }), visit));
+  expect(titles).toEqual(["Cardiology: First visit", "First visit"]);
 });

@@ -11,8 +11,8 @@ import { readReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { isSameStart } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
 import { resourceName, startText } from "../appointment-texts.ts";
+import { serviceTitle } from "../detail/texts.ts";
 import { isPaymentUnderWay } from "../price/late-payment.ts";
 import { amendReservation, useReservations, useReservationsDispatch } from "../store.ts";
 import type { ActionDialogProps } from "./action.ts";
@@ -95,7 +95,7 @@ export function CancelDialog({ reservation: shown, open, onClose }: ActionDialog
         ) : (
           <>
             <div className="qv-appointment__cancelled">
-              <strong>{serviceName(reservation)}</strong>
+              <strong>{serviceTitle(KIV, reservation)}</strong>
               <div>{startText(KIV, reservation)}</div>
               <div>
                 {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}

@@ -12,8 +12,8 @@ import { clinicRequest } from "../../../records/visit-changes.ts";
 import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
+import { serviceTitle } from "../detail/texts.ts";
 import { cancelAppointment } from "../operations.ts";
 import { requestCancellation } from "../requests.ts";
 import type { Operation } from "../store.ts";
@@ -21,7 +21,7 @@ import type { Operation } from "../store.ts";
 /** Another appointment of the set is cancelled with this one, and its money may be lost. */
 function paidText(KIV: Kiv, other: ReservationFields): string {
   const refund = refundNow(KIV, other);
-  const text = t("Kiv Cancelled Too Paid", [escapeMarkup(serviceName(other))]);
+  const text = t("Kiv Cancelled Too Paid", [escapeMarkup(serviceTitle(KIV, other))]);
   return typeof refund === "object" ? `${text} ${t("Kiv Cancelled Too Refund", [refund.amount])}` : text;
 }
 

@@ -12,6 +12,7 @@ import {
 import { insuranceOf } from "../../../records/reservation-patient.ts";
 import { isOnSiteReservation } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { serviceName } from "../../../utilities/service-name.ts";
 import { areaName } from "../appointment-texts.ts";
 
 /** What the appointment's page says about place and preparation. Texts that do not apply are empty. */
@@ -20,6 +21,10 @@ const firstText = (...texts: (string | null | undefined)[]): string => texts.fin
 
 export const typologyTitle = (KIV: Kiv, reservation: ReservationFields): string =>
   KIV.isFromKEZ111() ? "" : (reservation.typologyTitle ?? "");
+
+/** Where it stands alone. */
+export const serviceTitle = (KIV: Kiv, reservation: ReservationFields): string =>
+  serviceName({ ...reservation, typologyTitle: typologyTitle(KIV, reservation) });
 
 export const siteName = (reservation: ReservationFields): string =>
   isOnSiteReservation(reservation) ? areaName(reservation) : "";

@@ -12,10 +12,9 @@ import {
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
 import { accentColor } from "../../../utilities/accent-color.ts";
-import { serviceName } from "../../../utilities/service-name.ts";
 import { activityTitle, insuranceTitle, resourceName } from "../appointment-texts.ts";
 import { getCheckinDisplay } from "../check-in/display.ts";
-import { areaAddress, areaPhone, informationTexts, siteName, typologyTitle } from "../detail/texts.ts";
+import { areaAddress, areaPhone, informationTexts, serviceTitle, siteName } from "../detail/texts.ts";
 import { dueText, wayToPayInstead } from "../price/pay-instead.ts";
 import { isPriceVisible, paymentRows, priceRows } from "../price/price.ts";
 import type { ReservationsState } from "../store.ts";
@@ -34,7 +33,7 @@ function appointmentLines(KIV: Kiv, reservation: ReservationFields): string[] {
   const insurance = insuranceTitle(KIV, reservation);
   const site = siteName(reservation);
   if (!doctor && !insurance && !site) return [];
-  const service = serviceName({ ...reservation, typologyTitle: typologyTitle(KIV, reservation) });
+  const service = serviceTitle(KIV, reservation);
   const place = [site, site && areaAddress(KIV, reservation)].filter(Boolean).join(", ");
   return [doctor ? `${service} ${t("With")} ${doctor}` : service, place, areaPhone(KIV, reservation), insurance].filter(
     (line) => line !== "",
