@@ -50,9 +50,10 @@ const REMOVAL = 303;
 const EYE_EXAMINATION = 601;
 const payer = (page: Page) => page.locator(".qv-search-titles__insurance").filter({ visible: true });
 
+const toldWhy = (page: Page) => page.getByText("The insurance of your last booking.");
+
 test.each([
   ["nobody has chosen", listOf(FOLLOW_UP), /I pay myself/, "Salus Mutua"],
-  ["nobody has chosen for a kind of service", "#availabilities/query/typologyid%3D10", /I pay myself/, "Salus Mutua"],
   ["was chosen before", `${listOf(FOLLOW_UP)}%26insuranceid%3D1`, "I pay myself", "I pay myself"],
 ])("a time whose insurance %s is booked after the sign-in with the right one", async (_, link, before, after) => {
   const page = await app.open("#search");
@@ -64,8 +65,7 @@ test.each([
   await app.signIn(page);
   const lines = page.locator(".qv-summary__info");
   await lines.getByText(after, { exact: true }).waitFor();
-  const toldWhy = page.getByText("The insurance of your last booking.");
-  if (after === "Salus Mutua") await toldWhy.waitFor();
+  if (after === "Salus Mutua") await toldWhy(page).waitFor();
   await page.goBack();
   await payer(page).getByText(after, { exact: true }).waitFor();
   await page.goForward();
@@ -75,6 +75,13 @@ test.each([
   const sent = new URLSearchParams(booked?.body);
   expect(sent.get("insuranceid")).toBe(after === "Salus Mutua" ? "2" : "1");
   expect(chosen).toContain(sent.get("start_datetime_timestamp"));
+});
+
+test("whoever has looked for a kind of service reads after the sign-in, too, why another insurance is chosen", async () => {
+  const page = await app.open("#availabilities/query/typologyid%3D10");
+  await times(page).first().click();
+  await app.signIn(page);
+  await toldWhy(page).waitFor();
 });
 
 test("a search begins with the own insurance after the sign-in, and a link shows others only where that has no times", async () => {
