@@ -10,7 +10,8 @@ test.each(sizes)(
     const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
     const message = page.getByLabel("Your message");
     await message.fill("I cannot find my bill.");
-    await press("Send");
+    // A phone's bar, which comes back once nobody types, doesn't come under the pointer.
+    await page.getByRole("button", { name: "Send", exact: true }).click({ delay: 100 });
     await page.getByText("Please complete this answer.").first().waitFor();
     await expectNoBarriers(page);
     // A second tap neither closes what the first has opened nor chooses what has come up under the finger.

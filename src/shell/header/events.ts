@@ -98,12 +98,23 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   if (KIV.isLoggedIn()) actions.readUnread().catch(KIV.log);
   KIV.readings.add(actions.readUnread);
 
-  // On the next turn: a bar that came up under the finger would catch the tap that took the focus away.
+  // A bar that came up under the finger would catch the tap that took the focus away, so it waits for the next turn; with
+  // a mouse, for the end of the click.
+  let isPressed = false;
+  let isLate = false;
+  const followField = () => {
+    isLate = isPressed;
+    if (!isPressed && !isKeptAway() && !signal.aborted) actions.setHideBottomBar(isTextField(document.activeElement));
+  };
+  const followPress = ({ type }: Event) => {
+    isPressed = type === "pointerdown";
+    if (isLate && !isPressed) setTimeout(followField);
+  };
+  for (const type of ["pointerdown", "pointerup", "pointercancel"]) {
+    document.addEventListener(type, followPress, { signal, capture: true });
+  }
   const followFocus = ({ target }: Event) => {
-    if (!isTextField(target)) return;
-    setTimeout(() => {
-      if (!isKeptAway() && !signal.aborted) actions.setHideBottomBar(isTextField(document.activeElement));
-    });
+    if (isTextField(target)) setTimeout(followField);
   };
   document.addEventListener("focusin", followFocus, { signal });
   document.addEventListener("focusout", followFocus, { signal });
