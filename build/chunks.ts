@@ -1,11 +1,25 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Rolldown } from "vite";
 
+const sourceFolder = fileURLToPath(new URL("../src/", import.meta.url));
+const sourceFiles = readdirSync(sourceFolder, { recursive: true }).map((file) => String(file).replaceAll("\\", "/"));
+
+/** Stops the build if no file matches, because a renamed file would silently change what each page loads. */
+function requireSourceFile(pattern: string): void {
+  const matcher = new RegExp(`^${pattern}$`);
+  if (!sourceFiles.some((file) => matcher.test(file))) {
+    throw new Error(`build/chunks.ts names "${pattern}", but src/ has no such file.`);
+  }
+}
+
 /** The modules that files import without waiting, themselves included. No other chunk may take them along. */
 function importedBy(files: string[], name: string, priority: number): Rolldown.CodeSplittingGroup {
+  files.forEach(requireSourceFile);
   const found = new Set<string>();
   const collect = (context: Rolldown.ChunkingContext) => {
-    const waiting = files.map((file) => fileURLToPath(new URL(`../src/${file}`, import.meta.url)));
+    const waiting = files.map((file) => join(sourceFolder, file));
     for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
       if (found.has(next)) continue;
       found.add(next);
@@ -24,7 +38,22 @@ function importedBy(files: string[], name: string, priority: number): Rolldown.C
 
 const isOfKit = (importers: readonly string[] = []) => importers.every((importer) => importer.includes("/src/kit/"));
 
-const sources = (...parts: string[]) => new RegExp(`/src/(${parts.join("|")})$`);
+/** Matches the files of `src/` that fit one of the patterns (regular expressions) and none of the exceptions. */
+function sources(patterns: string[], exceptions: string[] = []): RegExp {
+  [...patterns, ...exceptions].forEach(requireSourceFile);
+  return new RegExp(`/src/(?!(${exceptions.join("|") || "/"})$)(${patterns.join("|")})$`);
+}
+
+const ofSearchAndBooking = [
+  "visit/payer-doubt.ts",
+  "visit/begin-move.ts",
+  "visit/last-search.ts",
+  "visit/prepaid.ts",
+  "visit/written.ts",
+  "visit/deferred/kept-answers.ts",
+  "visit/deferred/service.ts",
+  "visit/deferred/waiting-request.ts",
+];
 
 export const chunks: Rolldown.CodeSplittingOptions = {
   groups: [
@@ -61,11 +90,27 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "kit",
       test: sources(
-        "kit/([^/]+.tsx|(window-form|use-app-event).ts)",
-        "kit/(actions|display|page-inputs|theme)/(?!highlight-text)[^/]+.tsx",
-        "kit/overlays/(confirm-)?dialog.tsx",
-        "kit/inputs/(label|field|form-field|text-input|text-area|toggle|checkbox).tsx",
-        "shell/components/(?!reservation-documents|confirm-action|screen-card)[^/]+.tsx",
+        [
+          "kit/[^/]+.tsx",
+          "kit/window-form.ts",
+          "kit/use-app-event.ts",
+          "kit/(actions|display|page-inputs|theme)/[^/]+.tsx",
+          "kit/overlays/dialog.tsx",
+          "kit/overlays/confirm-dialog.tsx",
+          "kit/inputs/field.tsx",
+          "kit/inputs/form-field.tsx",
+          "kit/inputs/text-input.tsx",
+          "kit/inputs/text-area.tsx",
+          "kit/inputs/toggle.tsx",
+          "kit/inputs/checkbox.tsx",
+          "shell/components/[^/]+.tsx",
+        ],
+        [
+          "kit/display/highlight-text.tsx",
+          "shell/components/reservation-documents.tsx",
+          "shell/components/confirm-action-dialog.tsx",
+          "shell/components/screen-card.tsx",
+        ],
       ),
       minShareCount: 2,
       priority: 1,
@@ -74,29 +119,48 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     {
       name: "booking-parts",
       test: sources(
-        "visit/(?!(move|payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)|store/recall-moved).ts).+",
-        "kit/clinic/(patient-search|upload-document|entity-picture|doctor-facts).tsx?",
-        "records/policies-state.ts",
-        "shell/list-place.ts",
-        "core/page/store-factory.ts",
+        [
+          "visit/.+",
+          "kit/clinic/patient-search.ts",
+          "kit/clinic/upload-document.ts",
+          "kit/clinic/entity-picture.tsx",
+          "kit/clinic/doctor-facts.tsx",
+          "records/policies-state.ts",
+          "shell/list-place.ts",
+          "core/page/store-factory.ts",
+        ],
+        [...ofSearchAndBooking, "visit/move.ts", "visit/store/recall-moved.ts"],
       ),
       minShareCount: 2,
     },
     // What only a search and a booking need of the visit.
     {
       name: "visit-parts",
-      test: sources(
-        "visit/(payer-doubt|begin-move|last-search|prepaid|written|deferred/(kept-answers|service|waiting-request)).ts",
+      test: sources([
+        ...ofSearchAndBooking,
         "core/memory/latest-work.ts",
         "records/open-visits.ts",
         "staff/linked-request.ts",
-      ),
+      ]),
       minShareCount: 2,
     },
     // What a booking and a request to the clinic have in common.
-    { name: "booking-rules", test: sources("pages/booking/(rules|booking-data|validation).ts"), minShareCount: 2 },
-    { name: "services", test: sources("services/(downloads|instance|navigation-apps|sharing).ts"), minShareCount: 2 },
-    { name: "clinic-parts", test: sources("kit/clinic/.+"), minShareCount: 3 },
+    {
+      name: "booking-rules",
+      test: sources(["pages/booking/rules.ts", "pages/booking/booking-data.ts", "pages/booking/validation.ts"]),
+      minShareCount: 2,
+    },
+    {
+      name: "services",
+      test: sources([
+        "services/downloads.ts",
+        "services/instance.ts",
+        "services/navigation-apps.ts",
+        "services/sharing.ts",
+      ]),
+      minShareCount: 2,
+    },
+    { name: "clinic-parts", test: sources(["kit/clinic/.+"]), minShareCount: 3 },
     {
       ...importedBy(
         [
@@ -105,7 +169,6 @@ export const chunks: Rolldown.CodeSplittingOptions = {
           "services/payments-under-way.ts",
           "records/about-visit.ts",
           "records/reservation-patient.ts",
-          "records/while-sent.ts",
         ],
         "search-parts",
         2,
@@ -115,7 +178,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // Small, and wanted by its own page or after a reload: the start of the app names each file.
     {
       name: "page-changes",
-      test: sources("pages/.+/(note-)?changes.ts", "pages/notifications/swap.ts"),
+      test: sources(["pages/.+/changes.ts", "pages/agenda/summary/note-changes.ts", "pages/notifications/swap.ts"]),
       minShareCount: 2,
     },
     // Classic pages share it with the newer ones, and have no use for the controls that would take it along.
@@ -123,7 +186,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
     // A search has these forms, the way from its link to the free times has not.
     {
       name: "forms",
-      test: sources("shell/custom-fields/.+", "visit/deferred/(.+\\.hbs|until-sent.ts)"),
+      test: sources(["shell/custom-fields/.+", "visit/deferred/.+\\.hbs", "visit/deferred/until-sent.ts"]),
       minShareCount: 2,
       priority: 3,
     },

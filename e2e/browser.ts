@@ -14,7 +14,7 @@ const windowed = ["chromium", "chromium-browser", "google-chrome"];
 /** The browser named by CHROMIUM, otherwise the first one on the PATH. */
 function findChromium(names: string[]): string {
   const places = (process.env.PATH ?? "").split(delimiter);
-  const found = process.env.CHROMIUM ?? names.flatMap((name) => places.map((at) => join(at, name))).find(existsSync);
+  const found = process.env.CHROMIUM || names.flatMap((name) => places.map((at) => join(at, name))).find(existsSync);
   if (!found) throw new Error(`Install ${names[0]}, or name a browser's program in CHROMIUM`);
   return found;
 }

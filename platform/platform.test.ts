@@ -349,6 +349,11 @@ describe("the control address", () => {
     await expect(areas()).rejects.toThrow();
     expect(await (await areas()).json()).toMatchObject({ result: "OK" });
 
+    await order({ fail: [{ match: "areas", times: 0 }] });
+    expect((await areas()).status).toBe(500);
+    await order({ fail: [] });
+    expect((await areas()).status).toBe(200);
+
     const session = await signIn("patient@demo.example");
     await order({ reset: true });
     expect(await startWith(`sessionid=${session}`)).toMatchObject({

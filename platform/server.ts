@@ -85,6 +85,7 @@ const createState = (host: string, real: () => Date): PlatformState => {
         state.failures = state.failures.filter((failure) => failure !== maintenance);
         if (order.maintenance) state.failures.push(maintenance);
       }
+      if (order.fail?.length === 0) state.failures = state.failures.filter((failure) => failure === maintenance);
       state.failures.push(...(order.fail ?? []).map((failure) => ({ ...failure })));
     },
   };

@@ -10,7 +10,7 @@ import type { Fields } from "./fields.ts";
 export interface Failure {
   /** Part of the call's label: "users", "POST reservations", "fn=login", "token.php". */
   match: string;
-  /** How many such calls fail; default 1, 0 means all until the next reset. */
+  /** How many such calls fail; default 1, 0 means all until the next reset or empty list. */
   times?: number;
   /** HTTP status; default 500, or 200 when an `answer` is given. */
   status?: number;
@@ -45,6 +45,7 @@ export interface Control {
   searchBy?: SearchEntry;
   /** True opens the search with its newer front end, false with the classic one. */
   newSearch?: boolean;
+  /** Adds failures of chosen calls. An empty list ends all of them. */
   fail?: Failure[];
   /** True closes the platform for maintenance, false opens it again. */
   maintenance?: boolean;
