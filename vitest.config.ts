@@ -1,13 +1,29 @@
 import { defineConfig } from "vitest/config";
 import { handlebarsTemplates } from "./build/handlebars-templates.ts";
 
+/** Tests that replace `location` or need Node's own streams and server classes, which a `vmForks` context lacks. */
+const testsInOwnProcess = [
+  "platform/**/*.test.ts",
+  "build/**/*.test.ts",
+  "src/core/config/config.test.ts",
+  "src/core/start/start.test.ts",
+  "src/health-record/viewer/file-bytes.test.ts",
+];
+
 export default defineConfig({
   plugins: [handlebarsTemplates()],
   test: {
     environment: "jsdom",
     setupFiles: ["src/kit/test-setup.ts"],
     environmentOptions: { jsdom: { url: "http://localhost/kiv/index.php" } },
-    include: ["src/**/*.test.{ts,tsx}", "platform/**/*.test.ts", "build/**/*.test.ts"],
+    projects: [
+      // Test files share processes and loaded libraries, which takes a third of the time.
+      {
+        extends: true,
+        test: { name: "app", pool: "vmForks", include: ["src/**/*.test.{ts,tsx}"], exclude: testsInOwnProcess },
+      },
+      { extends: true, test: { name: "own process", include: testsInOwnProcess } },
+    ],
     // A clinic's zone never is the machine's: dates must hold in a zone with clock changes of its own.
     env: { TZ: "Europe/Rome" },
     // Ends a test that hangs. A busy machine is many times slower, and no fault of the test.
