@@ -52,6 +52,20 @@ const payer = (page: Page) => page.locator(".qv-search-titles__insurance").filte
 
 const toldWhy = (page: Page) => page.getByText("The insurance of your last booking.");
 
+test("a new search for a child begins without the insurance that the summary has filled in", async () => {
+  const page = await openSummary(FOLLOW_UP);
+  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  await page.reload();
+  await button(page, "Choose another time").click();
+  await payer(page).getByText("Salus Mutua", { exact: true }).waitFor();
+  await button(page, "Change search").click();
+  await button(page, "Clear").first().click();
+  await button(page, /^Which service/).click();
+  for (const name of ["General medicine", /Follow-up visit$/]) await page.getByRole("option", { name }).click();
+  await button(page, "See free times").click();
+  await payer(page).getByText("Times and prices for “I pay myself”").waitFor();
+});
+
 test.each([
   ["nobody has chosen", listOf(FOLLOW_UP), /I pay myself/, "Salus Mutua"],
   ["was chosen before", `${listOf(FOLLOW_UP)}%26insuranceid%3D1`, "I pay myself", "I pay myself"],

@@ -36,11 +36,8 @@ export interface ChosenTime {
   at?: number;
   /** It was found for an insurance that somebody has named. */
   isPayerChosen?: boolean;
-  /**
-   * The services for which the app has done so, with the patient's own: another price was shown before. Empty where only
-   * their kind was asked for.
-   */
-  payerFilledInFor?: string;
+  /** The app has done so, with the patient's own: another price was shown before. */
+  isPayerFilledIn?: boolean;
   /** How the person came to it when two insurances were compared, as the platform counts it. */
   comparisonFlow?: 0 | 1 | 2 | undefined;
 }

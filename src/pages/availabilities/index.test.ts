@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { history } from "../../screen/index.ts";
+import { loadAvailabilitiesSearch } from "../../visit/store/index.ts";
 import { slotKiv } from "../../visit/testing.ts";
 import { noteAnswer } from "../../visit/visit.ts";
 
@@ -59,6 +60,22 @@ it("an address from before the patient was chosen is brought up to date, for a r
   go("availabilities/query/activityid%3D7%26userid%3D5");
   expect(shown()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
   expect(decodeURIComponent(history.fragment() ?? "")).toBe("availabilities/query/activityid=7&userid=6");
+});
+
+it.each([
+  ["behind the summary of a relative gets the insurance of that summary", "2", "activityid=7", "2"],
+  ["for a relative gets no insurance", "2", "activityid=7&userid=6", undefined],
+  ["behind a summary without the user's insurance gets none either", "", "activityid=7", undefined],
+])("an address %s", (_, insuranceid, address, expected) => {
+  const getLoggedUserDataField = () => "2";
+  const settings = { preSelectLastBookedInsurance: 1, insurances: { visibility: 1 } };
+  const { KIV, go } = started({}, settings, { getLoggedUserDataField });
+  loadAvailabilitiesSearch(KIV, { activityid: "7", insuranceid }, false);
+  noteAnswer(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
+  noteAnswer(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
+  go(`availabilities/query/${encodeURIComponent(address)}`);
+  expect(shown()?.querystringObj.userid).toBe("6");
+  expect(shown()?.querystringObj.insuranceid).toBe(expected);
 });
 
 it("carries no forced part of an earlier list to another one's next search", () => {

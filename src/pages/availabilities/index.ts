@@ -9,11 +9,11 @@ import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery, routeForUser, routeWith } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
-import { linkedServicesOf, questions } from "../../visit/answers.ts";
-import { withLastInsurance } from "../../visit/payer.ts";
+import { questions } from "../../visit/answers.ts";
+import { lastInsurance, withLastInsurance } from "../../visit/payer.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
-import { changeVisit, followAddress, leaveLink, readVisit } from "../../visit/visit.ts";
+import { changeVisit, followAddress, leaveLink } from "../../visit/visit.ts";
 import type { AvailabilitiesApp } from "./app.ts";
 import { showSlotList } from "./list/controller.tsx";
 
@@ -33,7 +33,7 @@ function queryText(segment: Segment): string {
   }
 }
 
-const readQuery = (text: string): SearchCriteria => parseNestedQuery(text);
+const readQuery = (segment: Segment): SearchCriteria => parseNestedQuery(queryText(segment));
 
 /** An address from before the patient was chosen would name nobody, or another one, above these times and to a reload. */
 function followWithPatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
@@ -47,10 +47,11 @@ function followWithPatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
 }
 
 /** Written into the address, the insurance holds for whoever reads it: the way back, a reload, the booking. */
-function followWithInsurance(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
-  // Where the summary has filled it in, a relative who was chosen there is to be booked with it, too.
-  const isKnown = readVisit(KIV, "time")?.payerFilledInFor === linkedServicesOf(criteria);
-  const asked = isKnown ? omitKeys(criteria, questions.patient) : criteria;
+function followWithInsurance(KIV: Kiv, criteria: SearchCriteria, address: SearchCriteria): SearchCriteria {
+  // The way back from the summary leads to an address from before the sign-in. It names neither the user's own insurance,
+  // with which the summary was opened, nor the relative who was chosen there and keeps that insurance.
+  const shown = KIV.AvailabilitiesApp.store?.getState().querystring.insuranceid;
+  const asked = String(shown) === String(lastInsurance(KIV)) ? address : criteria;
   const paid = empty(criteria.reservationid) ? withLastInsurance(KIV, asked) : asked;
   const followed = paid === asked ? criteria : { ...criteria, insuranceid: paid.insuranceid };
   const route = KIV.getCurrentRoute();
@@ -61,8 +62,7 @@ function followWithInsurance(KIV: Kiv, criteria: SearchCriteria): SearchCriteria
   return followed;
 }
 
-function readVisited(KIV: Kiv, query: Segment): SearchCriteria {
-  const criteria = readQuery(queryText(query));
+function readVisited(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   if (empty(criteria.reservationid)) return followWithPatient(KIV, criteria);
   // Whoever moves an appointment keeps its service, which the platform knows.
   leaveLink(KIV, criteria);
@@ -102,12 +102,13 @@ export function register(KIV: Kiv): void {
     KIV.executeAction(app.name, action, parameters);
 
   const rememberForced = (forced: Segment) => {
-    app.forceQueryStringRoute = forced ? readQuery(queryText(forced)) : {};
+    app.forceQueryStringRoute = forced ? readQuery(forced) : {};
   };
 
   const show = (query: Segment, forced?: Segment) => {
-    const visited = readVisited(KIV, query);
-    const querystringObj = followWithInsurance(KIV, visited);
+    const address = readQuery(query);
+    const visited = readVisited(KIV, address);
+    const querystringObj = followWithInsurance(KIV, visited, address);
     const isPayerFilledIn = querystringObj !== visited;
     const open = () => {
       rememberForced(forced);
@@ -134,7 +135,7 @@ export function register(KIV: Kiv): void {
 
   /** For a slot of a search, or a solution of a search for several appointments. */
   const chosenPage = (load: () => Promise<ShowChosen>) => (query: Segment, forced: Segment, id: Segment) => {
-    const querystring_obj = readVisited(KIV, query);
+    const querystring_obj = readVisited(KIV, readQuery(query));
     // A move has no summary: it would book a visit besides.
     if (!empty(querystring_obj.reservationid)) {
       const [times = ""] = (KIV.getCurrentRoute() ?? "").split(/\/(?:summary|request)\//);

@@ -3,7 +3,6 @@ import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { noteOrigin } from "../../shell/list-place.ts";
 import { routeWith } from "../../utilities/query.ts";
-import { linkedServicesOf } from "../../visit/answers.ts";
 import { withLastInsurance } from "../../visit/payer.ts";
 import { areaStatesOf, isSearchFailure } from "../../visit/search-answers.ts";
 import { type Availability, slotsIn, slotsOf, solutionsOf } from "../../visit/slot.ts";
@@ -41,13 +40,7 @@ export async function opensWithInsurance(
     return true;
   }
   const id = "solutionid" in same ? same.solutionid : same.id;
-  keepTime(KIV, same, {
-    id,
-    answers,
-    areaStates: areaStatesOf(answers),
-    isPayerChosen: true,
-    payerFilledInFor: linkedServicesOf(querystring_obj),
-  });
+  keepTime(KIV, same, { id, answers, areaStates: areaStatesOf(answers), isPayerChosen: true, isPayerFilledIn: true });
   // That summary has a search of its own to go back to.
   KIV.AvailabilitiesApp.store = undefined;
   const route = routeWith(KIV.getCurrentRoute() ?? "", "insuranceid", insuranceid as Id);

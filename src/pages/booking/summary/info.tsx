@@ -114,7 +114,7 @@ export function SummaryInfo() {
       {KIV.config.isSearchWidgetEnabled("insurances") && !empty(slot.insurance_title) && (
         <Line icon="ShieldLight" e2eid={`summary-insuranceid-${slot.insuranceid}`}>
           <div>{slot.insurance_title}</div>
-          {readVisit(KIV, "time")?.payerFilledInFor !== undefined && (
+          {readVisit(KIV, "time")?.isPayerFilledIn && (
             <div className="qv-summary__about">
               {t(asksPayerOnce ? "Kiv Insurance Filled In: several" : "Kiv Insurance Filled In")}
             </div>
