@@ -30,6 +30,14 @@ const cards = (...results: object[]) => ({ results });
 const visit = { start_date: "09/02/2026", startTime: "09:00", activityid: 12, resourceid: 301 };
 const visits = (startTime: string) => ({ results: [{ ...visit, startTime, memberid: 7, is_pending: 0 }] });
 
+/** Of two conversations with a doctor, the first with this status and the second closed. */
+const conversations = (status: string) => ({
+  results: [
+    { id: 4, resourceid: 301, status },
+    { id: 5, resourceid: 301, status: "0" },
+  ],
+});
+
 /** Of each: what is sent, and what the platform tells before and afterwards. */
 const cases: [string, object, object | string, object | string][] = [
   [
@@ -64,6 +72,14 @@ const cases: [string, object, object | string, object | string][] = [
   ],
   ["sentBooking", { id: "s1", requests: { 1: { ...visit, userid: 7 } } }, visits("10:00"), visits("09:00")],
   ["removedInsuranceCard", { userid: 7, id: "4" }, cards(card), cards()],
+  ["confirmation", { resid: 5 }, { is_pending: 0 }, { is_pending: "2" }],
+  ["replacement", { resid: 5 }, { is_pending: 0, replaceable_resid: "6" }, { is_pending: 0, replaceable_resid: null }],
+  ["replacement", { resid: 5 }, { is_pending: "4" }, { is_pending: "1" }],
+  ["refusal", { resid: 5 }, { is_pending: 0, replaceable_resid: "6" }, { is_pending: "3", replaceable_resid: "6" }],
+  ["visitEnd", { resid: 5, is_pending: 6 }, { is_pending: 5 }, { is_pending: "6" }],
+  ["visitEnd", { resid: 5, is_pending: 5 }, { is_pending: "2" }, { is_pending: 5 }],
+  ["removedRelative", { id: "8" }, { parents: { 8: "Leo Neri", 9: "Ida Neri" } }, { parents: { 9: "Ida Neri" } }],
+  ["closedIssue", { resourceid: "301", id: "4" }, conversations("1"), conversations("0")],
 ];
 
 describe("a change of a person whose answer was lost", () => {
