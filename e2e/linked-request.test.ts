@@ -102,6 +102,39 @@ test.each([
   expect([isOver(), await waits(page).count()]).toEqual([true, 0]);
 });
 
+test("after a sign-out the next member of staff books the request with its answers", async () => {
+  app.platform.control({ newSearch: true });
+  const page = await app.open(`?${REQUEST}#login`);
+  await app.signIn(page, "operator");
+  await hook(page, "logged-user-menu").click();
+  await hook(page, "logout-button").click();
+  await app.signIn(page, "head-doctor");
+  await page.getByRole("link", { name: "Book a visit" }).click();
+  await waits(page).waitFor();
+  await button(page, "Book the request").click();
+  await page.getByRole("main").getByText(SERVICE).first().waitFor();
+
+  // The next caller comes first, and the request's search is still narrowed to its service afterwards.
+  await page.getByRole("link", { name: "Patients", exact: true }).click();
+  await page.getByRole("link", { name: "Book a visit" }).click();
+  await waits(page).waitFor();
+  for (const place of ["patients", "search"]) {
+    await page.goBack();
+    await page.waitForURL(({ hash }) => hash.startsWith(`#${place}`));
+  }
+  await page.getByRole("main").getByText(SERVICE).first().waitFor();
+  await chooseTime(page);
+  await answers(page).waitFor();
+  await page
+    .getByText(/penicillin/)
+    .first()
+    .waitFor();
+  await page.getByLabel("Find a patient").fill("Petra Lenz");
+  await page.locator(".ui-search__result").first().click();
+  await book(page);
+  expect(answered()).toEqual(["booking_requestid=demo-request"]);
+});
+
 test("what staff have said of a request by mistake can be taken back, whichever was opened since", async () => {
   const page = await app.open(`?${REQUEST}#login`);
   await app.signIn(page, "operator");

@@ -81,8 +81,11 @@ export interface AppEvents {
 
 export interface VentEvents {
   "session:set": [];
-  /** Whoever is signed in goes, and what stands on the page can still be kept for them. */
-  "session:ending": [];
+  /**
+   * Raised before the user's data are put away, so that pages can save what stands there. `isAwaited`: the clinic has ended
+   * the session, and the user may come back.
+   */
+  "session:ending": [isAwaited: boolean];
   /** They have gone. */
   "session:reset": [];
   "view:mobile": [];

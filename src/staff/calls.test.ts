@@ -179,6 +179,22 @@ test.each([
   expect(KIV.localStorage.has("openRequest")).toBe(!isAnswered);
 });
 
+test.each([
+  ["waits for the next member of staff after a sign-out", [], false, true],
+  ["is not offered after a sign-out while its booking has no known result", ["9"], false, false],
+  ["stays for its user if the clinic has ended the session during the booking", ["9"], true, true],
+])("a request from the website %s", async (_, sent, isAwaited, isKept) => {
+  const changes = sent.map((booking_requestid) => ({
+    ...{ kind: "booking", matter: "booking:1", about: "", ownerid: "201", state: "unknown" as const, at: Date.now() },
+    data: { requests: { s1: { booking_requestid } } },
+  }));
+  const KIV = await staffKiv({}, { openRequest: link, changes });
+  KIV.vent.trigger("session:ending", isAwaited);
+  KIV.localStorage.passOn("", isAwaited);
+  KIV.localStorage.passOn("202");
+  expect(KIV.localStorage.has("openRequest")).toBe(isKept);
+});
+
 test("what staff decline stays with its call, and takes nothing from a request that was opened since", async () => {
   const first = await staffKiv({ ...link });
   const opened = here();

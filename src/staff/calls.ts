@@ -2,7 +2,7 @@ import type { Kiv, VisitBeginning } from "../core/kiv.ts";
 import { latestWork } from "../core/memory/latest-work.ts";
 import { type CallValues, type InMemory, untilNextVisit } from "../core/memory/remembered.ts";
 import type { NamedValues } from "../core/memory/storage.ts";
-import { askedByRequest, changeQuery, endOfLink, personal } from "../core/navigation/page-address.ts";
+import { applyLinkParameters, askedByRequest, endOfLink, personal } from "../core/navigation/page-address.ts";
 import { keepFoundPrescription, prescriptionSearch, setPrescriptionSearch } from "../records/prescription-search.ts";
 import { history } from "../screen/index.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -100,11 +100,7 @@ function beginCall(KIV: Kiv, request?: LinkedRequest): void {
   endOfLink(KIV, askedByRequest(KIV));
   if (!request) return;
   KIV.localStorage.set("requestOfCall", request);
-  const asked = omitKeys(request, ["openedAt"]);
-  Object.assign(KIV.querystring, asked);
-  changeQuery((query) => {
-    for (const [name, value] of Object.entries(asked)) query.set(name, value);
-  });
+  applyLinkParameters(KIV, omitKeys(request, ["openedAt"]));
   // One that names no service leads to the very route where staff have chosen it.
   KIV.trigger("change:state", nameOfLink(request));
 }
@@ -191,6 +187,14 @@ function followLink(KIV: Kiv): void {
   if (nameOfLink(request)) KIV.localStorage.set({ openRequest: request, requestOfCall: request });
 }
 
+/**
+ * Forgets the request from the website if its booking was sent and has no known result. After the sign-out nobody looks for
+ * that result any more, and the next member of staff would book the request again.
+ */
+function forgetSentRequest(KIV: Kiv, isAwaited: boolean): void {
+  if (!isAwaited && !waitingRequest(KIV)) KIV.localStorage.unset("openRequest");
+}
+
 const followed = new WeakSet<Kiv>();
 
 function follow(KIV: Kiv): void {
@@ -199,6 +203,7 @@ function follow(KIV: Kiv): void {
   import("./booked-for.tsx").then(({ nameBookedPatient }) => nameBookedPatient(KIV), KIV.log);
   followLink(KIV);
   KIV.beginVisit = (visit) => beginVisit(KIV, visit);
+  KIV.vent.on("session:ending", (isAwaited) => forgetSentRequest(KIV, isAwaited));
   // Before anybody else hears of it: what the address asks for may differ, and its page opens at once then.
   window.addEventListener("popstate", () => onStep(KIV), true);
 }

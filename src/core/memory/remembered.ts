@@ -104,8 +104,6 @@ interface OwnValues extends Record<`${string}ForcedVisibility`, unknown>, CallVa
   /** The call that they are busy with, and what the interrupted ones have left (`src/staff/calls.ts`). */
   call: string;
   calls: Record<string, Partial<WindowValues>>;
-  /** The request from the clinic's website that was opened last (`src/staff/linked-request.ts`). */
-  openRequest: LinkedRequest;
   /** What they have written about their patients (`src/visit/written.ts`). */
   written: Record<string, object>;
   /** From whose page a doctor went on to book the patient's next visit. */
@@ -210,6 +208,11 @@ export const ofWindow = {
   ownLanguage: form as { lang: string; changedFor: string },
   /** Seconds: when the phone app has last signed in anew in place of an ended session. */
   signedInAnewAt: form as number,
+  /**
+   * The request from the clinic's website that staff have opened last (`src/staff/linked-request.ts`). After a sign-out it
+   * waits for the next member of staff.
+   */
+  openRequest: form as LinkedRequest,
   /** At a kiosk, the number of the person whose turn it is. */
   turn: form as number,
   /** Milliseconds: when somebody has last touched a kiosk, before the app was left. */

@@ -32,11 +32,22 @@ export function readAddressAs(KIV: Kiv, name: string, value: string): void {
 let shownQuery = window.location.search;
 
 /** What the address asks for, in the same step of the browser's history. `querystring` has to tell the same. */
-export function changeQuery(change: (query: URLSearchParams) => void): void {
+function changeQuery(change: (query: URLSearchParams) => void): void {
   const address = new URL(window.location.href);
   change(address.searchParams);
   window.history.replaceState(window.history.state, "", address);
   shownQuery = window.location.search;
+}
+
+/** Puts `asked` into force and into the address, also if a sign-out has ended the same parameters before. */
+export function applyLinkParameters(KIV: Kiv, asked: Record<string, string>): void {
+  Object.assign(KIV.querystring, asked);
+  changeQuery((query) => {
+    for (const [name, value] of Object.entries(asked)) {
+      answered.delete(name);
+      query.set(name, value);
+    }
+  });
 }
 
 function leaveOut(names: readonly string[]): void {

@@ -104,8 +104,8 @@ function changeOfHands(KIV: Kiv, next: Arrival | undefined, departure: Departure
 }
 
 /** With all that it keeps for its own person. */
-function closePage(KIV: Kiv): void {
-  KIV.vent.trigger("session:ending");
+function closePage(KIV: Kiv, { departure }: ChangeOfHands): void {
+  KIV.vent.trigger("session:ending", Boolean(departure.isAwaited));
   KIV.startSubApp();
   KIV.mainRegion.reset();
 }
@@ -160,7 +160,7 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
   const change = changeOfHands(KIV, next, departure);
   const { owner, endsTurn, signsOut } = change;
 
-  if (endsTurn) closePage(KIV);
+  if (endsTurn) closePage(KIV, change);
   if (endsTurn && KIV.isKioskKiv()) KIV.localStorage.beginTurn();
   KIV.localStorage.passOn(owner, change.departure.isAwaited);
   if (signsOut) KIV.localStorage.forgetWords(signsOut);
