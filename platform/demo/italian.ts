@@ -158,7 +158,7 @@ const wordings: Record<string, string> = {
   "We send your reports there only when you ask us to.": "Gli mandiamo i referti solo se ce lo chiede.",
   "Card number": "Numero della tessera",
   "Staff sign-on": "Accesso del personale",
-  "I am ill": "Sono malato/a",
+  "I am ill": "Non sto bene",
   "I have no time on that day": "Quel giorno non posso",
   "I no longer need the visit": "La visita non mi serve più",
   "I found an earlier appointment": "Ho trovato un appuntamento prima",
