@@ -26,7 +26,7 @@ test("a patient finds and books in Italian, and sees every control of a clinic w
   await page.getByText("Il suo appuntamento è prenotato.").waitFor();
   await page.getByRole("heading", { name: "mer 4 febbraio, 14:00" }).waitFor();
   // Who has chosen the time a moment ago is not asked about it, and can still change it without scrolling.
-  expect(await page.getByRole("button", { name: "Confermo che verrò" }).count()).toBe(0);
+  expect(await page.getByRole("button", { name: "Conferma la presenza" }).count()).toBe(0);
   const { y = 0, height = 0 } = (await hook(page, "reservation-cancel").boundingBox()) ?? {};
   expect(y + height).toBeLessThanOrEqual(phone.height);
   await expectNoBarriers(page);
