@@ -71,7 +71,7 @@ test("a document that cannot be sent or removed leaves its dialog usable", async
     });
   await breakLine(false);
   await dialog.getByRole("button", { name: "Save" }).click();
-  await dialog.getByText("Nothing has changed: you can try again").waitFor();
+  await dialog.getByText("Your change was not made. Please try again").waitFor();
   await page.unrouteAll();
   // The clinic has it now, though its answer gets lost.
   await breakLine(true);

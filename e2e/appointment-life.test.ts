@@ -83,7 +83,7 @@ test("an earlier time that is only offered is no second appointment until it is 
   await card.getByText("In place of Tue 24 February, 11:00").waitFor();
   await card.getByRole("button").click();
   const terms = page.getByText(
-    /You give up: .+, Tue 24 February, 11:00\. The new time costs €\s100, still to be paid\./,
+    /Your later appointment will be cancelled: .+, Tue 24 February, 11:00\. You still have to pay €\s100 for the earlier appointment\./,
   );
   // Too late to refuse it, and no need to.
   await terms.filter({ hasText: /If you do not take it, your appointment stays as it is\.$/ }).waitFor();
@@ -126,10 +126,12 @@ test("whoever refuses an earlier time keeps the visit, and hears of no cancellat
 
   await refuse.click();
   const dialog = page.getByRole("dialog");
-  await dialog.getByText("The appointment on Tue 24 February, 11:00 stays as it is.").waitFor();
+  await dialog.getByText("Your appointment on Tue 24 February, 11:00 stays as it is.").waitFor();
   await expectNoBarriers(page);
   await dialog.getByRole("button", { name: "Refuse this time" }).click();
-  await page.getByText("You have refused the earlier time. The appointment on Tue 24 February, 11:00 stays").waitFor();
+  await page
+    .getByText("You have not taken the earlier time. Your appointment on Tue 24 February, 11:00 stays")
+    .waitFor();
   await page.waitForURL(/print\/7011$/);
   await page.getByText("Confirmed by you").waitFor();
   expect(offered.is_pending).toBe(pending.cancelledByPatient);
@@ -138,7 +140,7 @@ test("whoever refuses an earlier time keeps the visit, and hears of no cancellat
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
   // A window that still offers it must not call it taken.
   await take.click();
-  await beside.getByText("This time is no longer free.").waitFor();
+  await beside.getByText("This time is no longer available.").waitFor();
 });
 
 test.each(["the appointment", "the question before a cancellation", "other free times"])(
@@ -226,7 +228,7 @@ test.each(sizes)(
     await page.getByText("Your appointment is cancelled.").waitFor();
     await expectNoBarriers(page);
     await button(page, "Book again").click();
-    await button(page, "See free times").click();
+    await button(page, "See available times").click();
     await times(page).first().waitFor();
 
     await page.goto(list);
@@ -367,7 +369,7 @@ test.each(sizes)("on %s it is plain to see that an appointment can no longer be 
   await app.signIn(page);
   await page.getByRole("article").first().click();
   await button(page, "Cancel appointment").click();
-  const alert = page.getByText(/^It is too late to cancel online/);
+  const alert = page.getByText(/^You can cancel online only until/);
   await alert.waitFor();
   // Nothing lies over it once the page has come to rest.
   await expect.poll(() => isSeen(alert)).toBe(true);

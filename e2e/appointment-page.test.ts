@@ -59,8 +59,8 @@ test("a receipt has the whole name, also where its own typeface lacks a part of 
 });
 
 test.each([
-  ["7010", "By video. There is no need to come to the clinic."],
-  ["7012", "At a distance, for example by telephone. There is no need to come to the clinic."],
+  ["7010", "By video. You do not need to come to the clinic."],
+  ["7012", "At a distance, for example by telephone. You do not need to come to the clinic."],
 ])("the receipt of visit %s says where it takes place: %s", async (resid, place) => {
   expect(await receiptOf(await openAppointment(resid))).toContain(place);
 });
@@ -114,7 +114,7 @@ test("a patient at the clinic checks in on the appointment's page of the phone a
   await expectNoBarriers(page);
 });
 
-test("the clinic's own page opens by a link that is good for a while", async () => {
+test("the clinic’s website opens by a link that is good for a while", async () => {
   const url = `${app.platform.url}/demo/outside-record?from=app`;
   app.platform.control({ settings: { reservationCustomButton: { enabled: 1, url, label: "My invoice" } } });
   const page = await openAppointment(paid);

@@ -92,7 +92,7 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await page.getByRole("button", { name: "Show these times" }).click();
     await slots(page).first().waitFor();
     await page.getByRole("button", { name: "Back to my search" }).click();
-    await page.getByRole("heading", { name: "No free times found" }).waitFor();
+    await page.getByRole("heading", { name: "No available times" }).waitFor();
     await expectNoBarriers(page);
     await page.getByRole("button", { name: "Search again" }).click();
     await page.waitForURL((url) => url.hash.startsWith("#search"));
@@ -109,7 +109,7 @@ test("on a phone a doctor's days go on under the finger, also past a week withou
   const height = async () => (await next.boundingBox())?.y ?? Number.NaN;
   await next.click();
   const before = await height();
-  await doctor.getByText("Nothing free in these days").waitFor();
+  await doctor.getByText("No available times on these days").waitFor();
   await next.click();
   await doctor.getByText("Thursday 19 February").waitFor();
   expect(Math.abs((await height()) - before)).toBeLessThan(2);
@@ -149,7 +149,7 @@ test("a search that fails says so and can be repeated; a failing next week leave
   const fail = [{ match: "GET availabilities" }];
   clinic.platform.control({ fail });
   const page = await clinic.open(listOf("activityid=201"), phone);
-  await page.getByRole("heading", { name: "The free times could not be loaded" }).waitFor();
+  await page.getByRole("heading", { name: "The available times could not be loaded" }).waitFor();
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Try again" }).click();
   await slots(page).first().waitFor();
@@ -179,14 +179,14 @@ test.each(sizes)("on %s several services are searched together, changed and chos
   await page.keyboard.type("Dermatology visit");
   await page.getByText("Dermatology visit", { exact: true }).last().click();
   await press("Add this appointment");
-  await press(/^See free times$/);
+  await press(/^See available times$/);
   const solutions = page.locator("[data-e2eid=multiple-availabilities-slots-container]");
   await solutions.first().waitFor();
   await expectNoBarriers(page);
 
   await page.goBack();
   await page.getByRole("cell", { name: "Cardiology visit" }).waitFor();
-  await press(/^See free times$/);
+  await press(/^See available times$/);
   const chosen = solutions.nth(1);
   await chosen.waitFor();
   const [start, second] = await chosen.locator("strong").allInnerTexts();
@@ -198,12 +198,12 @@ test.each(sizes)("on %s several services are searched together, changed and chos
   await page.getByText("Salus Mutua", { exact: true }).waitFor();
 
   // Whoever has signed in on the way can still change both, and pays with the same insurance.
-  await press(viewport === phone ? "Back to free times" : "Choose another time");
+  await press(viewport === phone ? "Back to available times" : "Choose another time");
   await solutions.first().waitFor();
   await press(viewport === phone ? "Change search" : "Search again");
   await page.getByRole("cell", { name: "Cardiology visit" }).waitFor();
   await page.getByRole("cell", { name: "Dermatology visit" }).waitFor();
-  await press(/^See free times$/);
+  await press(/^See available times$/);
   await page.waitForURL(/#availabilities\/query\/.*insuranceid%3D2/);
 });
 

@@ -37,7 +37,7 @@ test.each(sizes)(
     await button(page, /^Which service/).click();
     await page.getByRole("option", { name: "General medicine" }).click();
     await page.getByRole("option", { name: /General check-up$/ }).click();
-    await page.getByRole("button", { name: "See free times" }).click();
+    await page.getByRole("button", { name: "See available times" }).click();
     const id = await times(page).first().getAttribute("value");
     const list = page.url();
     await times(page).first().click();
@@ -47,7 +47,7 @@ test.each(sizes)(
     await page.getByText(startOf(id)).waitFor();
     expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Anna Rinaldi");
     await bookButton(page).click();
-    await page.getByText("Please complete this answer.").waitFor();
+    await page.getByText("Please fill this in.").waitFor();
     await expectNoBarriers(page);
     expect(sent("POST reservations")).toEqual([]);
 
@@ -93,14 +93,14 @@ test("another language leaves what is typed and chosen on the way to a booking",
 test.each(sizes)("on %s a file goes to the appointment that needs it", async (_, viewport) => {
   const page = await openSummary(701, viewport);
   await bookButton(page).click();
-  await page.getByText("Please complete this answer.").waitFor();
+  await page.getByText("Please fill this in.").waitFor();
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Add a document");
   const file = { name: "referral.png", mimeType: "image/png", buffer: Buffer.from("89504e470d0a1a0a", "hex") };
   await page.locator("input[type=file]").setInputFiles(file);
   await page.getByRole("dialog").getByRole("checkbox").click();
   await dialogFooter(page, "Save").click();
   await page.getByText("referral.png").waitFor();
-  expect(await page.getByText("Please complete this answer.").count()).toBe(0);
+  expect(await page.getByText("Please fill this in.").count()).toBe(0);
   await expectNoBarriers(page);
   let letItArrive = () => {};
   const isOnItsWay = new Promise<void>((resolve) => {

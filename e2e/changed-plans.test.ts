@@ -46,7 +46,7 @@ test.each(sizes)("on %s an unfinished search for several services bars no other 
   await page.locator(".removeSearch").waitFor();
   await choose(page, /^Which other service/, "Cardiology", /Electrocardiogram$/);
   await page.locator("#newSearch").click();
-  await button(page, "See free times").click();
+  await button(page, "See available times").click();
   await page.getByText("Total time", { exact: false }).first().waitFor();
 
   await goTo(page, appointment);
@@ -120,13 +120,13 @@ test.each([
       await button(shown, chosen).waitFor();
     // The last list: one that is still to come would take up the failure that is meant for the next page.
     await button(shown, /^What time of day/).waitFor();
-    await button(shown, "See free times").waitFor();
+    await button(shown, "See available times").waitFor();
   };
   await isKept();
   const { hash } = new URL(page.url());
   await page.reload();
   await isKept();
-  await button(page, "See free times").click();
+  await button(page, "See available times").click();
   await times(page).first().waitFor();
   await page.goBack();
   await isKept();
@@ -151,7 +151,7 @@ test("on a phone, a request for a time shows the doctor, or says that the clinic
     const picture = page.locator(".appointment_block img");
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
     await expectNoBarriers(page);
-    return page.getByText("The clinic tells you the price").count();
+    return page.getByText("Ask the clinic for the price").count();
   };
   expect(await request(1)).toBe(0);
   expect(await request(REGIONAL)).toBe(1);

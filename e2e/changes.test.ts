@@ -84,7 +84,7 @@ test.each(["the device was offline", "the clinic had ended the session"])(
     const page = await app.open("#reservations/print/7003", phone);
     await app.signIn(page);
     await button(page, "Cancel appointment").waitFor();
-    const told = page.getByText("Your change has not reached the clinic");
+    const told = page.getByText("Your change was not made");
     if (why === "the device was offline") {
       await page.context().setOffline(true);
       await button(page, "Cancel appointment").click();

@@ -22,12 +22,12 @@ test("the phone app offers the check-in once the patient has come to the clinic"
   expect(await offer.count()).toBe(0);
 
   await standAt(45.4421, 10.9971);
-  await page.getByRole("link", { name: "Book a visit" }).click();
+  await page.getByRole("link", { name: "Book an appointment" }).click();
   // He is early: she puts it off.
   await page.getByRole("dialog").getByRole("button", { name: "Not now" }).click();
   await page.getByRole("link", { name: "Appointments" }).click();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
-  await page.getByRole("link", { name: "Book a visit" }).click();
+  await page.getByRole("link", { name: "Book an appointment" }).click();
   await offer.waitFor();
   await page.getByRole("dialog").getByText("Leo Rinaldi has an appointment here").waitFor();
   await expectNoBarriers(page);

@@ -20,7 +20,7 @@ async function askForService(viewport: typeof phone, service = /Removal of a ski
   await page.getByRole("option", { name: "Dermatology", exact: true }).click();
   await page.getByRole("option", { name: service }).click();
   // What there is to know stands beside the button; no window says it once more.
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).click();
   await run.signIn(page);
   await send(page).waitFor();
   return page;
@@ -47,12 +47,12 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
   await page.getByRole("radio", { name: /^Leo/ }).click();
   await page.getByLabel("Mobile number").fill("");
   await send(page).click();
-  await page.getByText("We need this contact for your appointment.").waitFor();
+  await page.getByText("Please fill this in, so that we can reach you.").waitFor();
   await page.getByLabel("Mobile number").fill("+39 333 1");
   await send(page).click();
   await page.getByText(`Please also fill in: ${question}`).waitFor();
   await answerQuestion(page, viewport);
-  const whose = page.getByText("What you have already filled in will be sent for");
+  const whose = page.getByText("Your answers will now be sent for");
   expect(await whose.isVisible()).toBe(false);
   await page.getByRole("radio", { name: /^Anna/ }).click();
   await whose.getByText("Anna Rinaldi").waitFor();
@@ -99,7 +99,7 @@ test("a request without an answer stays filled in, and the patient learns that i
   await answerQuestion(page, phone);
   run.platform.control({ fail: [{ match: "_apprequest", status: 502, answer: "Bad gateway" }] });
   await send(page).click();
-  const warning = page.getByText("we do not know whether your request has reached the clinic");
+  const warning = page.getByText("We do not know if your request has reached the clinic");
   await warning.waitFor();
   await page.reload();
   await warning.waitFor();
@@ -118,7 +118,7 @@ test("on a phone the form shows what it sends, however an answer was left, and a
     ?.questions.push("custom_1");
   run.platform.control({ settings: { addReservationAdditionalFields: { communicationPhone: 2 } } });
   const page = await askForService(phone);
-  const reproach = page.getByText("We need this contact for your appointment.");
+  const reproach = page.getByText("Please fill this in, so that we can reach you.");
   await page.getByLabel("Mobile number").fill("");
   await send(page).click();
   await reproach.waitFor();

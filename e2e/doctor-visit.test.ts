@@ -35,7 +35,7 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
     isAway || route.request().method() === "POST" ? route.abort() : route.fallback(),
   );
   await page.getByRole("button", { name: "Add note" }).click();
-  await page.getByRole("textbox", { name: "Note on this visit" }).fill("Contact eczema.\nCream twice a day.");
+  await page.getByRole("textbox", { name: "Note on this appointment" }).fill("Contact eczema.\nCream twice a day.");
   // The page looks at the waiting room every half minute.
   const refreshed = page.waitForResponse(/observations/);
   await app.pass(31);
@@ -43,9 +43,9 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   isAway = true;
   await page.getByRole("button", { name: "Save", exact: true }).click();
   // Nobody is told that a note is not saved as long as it may be.
-  await page.getByRole("dialog").getByText("We cannot tell yet whether the clinic has this change").waitFor();
+  await page.getByRole("dialog").getByText("We do not know yet if your change to the notes has been saved").waitFor();
   isAway = false;
-  await page.getByText("This note is not saved yet").waitFor();
+  await page.getByText("Your note has not been saved").waitFor();
   await expectNoBarriers(page);
 
   await page.unroute(/observations/);
@@ -63,8 +63,8 @@ test("a doctor's note outlasts a lost connection and a reload, and the video vis
   // Notes are written during the meeting, and the question waits, also over a reload.
   await page.getByRole("button", { name: "Answer later" }).click();
   await page.reload();
-  await page.getByRole("button", { name: "Enter how the visit ended" }).click();
-  await page.getByText("The visit took place").click();
+  await page.getByRole("button", { name: "Enter how the video visit ended" }).click();
+  await page.getByText("The video visit took place").click();
   await page.getByRole("button", { name: "Confirm" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await expect.poll(() => visit.is_pending).toBe(pending.completed);
@@ -88,7 +88,7 @@ test("a doctor on a phone leaves a prescription, adds a file and cancels a visit
   await hook(page, "summary-cancel").click();
   await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();
   // So late, the platform keeps what was paid.
-  await page.getByRole("dialog").getByText("When the clinic cancels, it decides whether to return it.").waitFor();
+  await page.getByRole("dialog").getByText("If the clinic cancels, the clinic decides about a refund.").waitFor();
   await hook(page, "summary-cancel-confirm").click();
   await page.getByText(/^Jacopo Villa.*: The appointment is cancelled\.$/).waitFor();
   expect(visit.payment_status).toBe(payment.verified);
@@ -124,7 +124,7 @@ test("a note that was left unsaved waits for its doctor; a colleague corrects it
   app.platform.control({ sessionLimits: { idle: 3000 } });
   const page = await openVisit();
   await page.getByRole("button", { name: "Add note" }).click();
-  await page.getByRole("textbox", { name: "Note on this visit" }).fill("Insulin 10 units");
+  await page.getByRole("textbox", { name: "Note on this appointment" }).fill("Insulin 10 units");
   // Closing the window would take it along.
   const question = page.waitForEvent("dialog");
   await page.close({ runBeforeUnload: true });
@@ -147,7 +147,7 @@ test("a note that was left unsaved waits for its doctor; a colleague corrects it
   await hook(page, "agenda-appointment").filter({ hasText: "10:25" }).getByText("Note not saved").waitFor();
   await hook(page, "logged-user-menu").click();
   await hook(page, "logout-button").click();
-  await page.getByRole("dialog").getByText("Your note about a patient is not saved yet").waitFor();
+  await page.getByRole("dialog").getByText("Your note about a patient has not been saved yet").waitFor();
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Open the note" }).click();
   await page.getByRole("button", { name: "Continue your unsaved note" }).click();
@@ -169,16 +169,18 @@ test("a note that was left unsaved waits for its doctor; a colleague corrects it
   await app.pass(31);
   await page.getByRole("dialog").getByText("Insulin 10 units a day").waitFor();
   await page.getByRole("button", { name: "Edit the note" }).click();
-  expect(await page.getByRole("textbox", { name: "Note on this visit" }).inputValue()).toBe("Insulin 10 units a day");
+  expect(await page.getByRole("textbox", { name: "Note on this appointment" }).inputValue()).toBe(
+    "Insulin 10 units a day",
+  );
   await colleague.getByRole("button", { name: "Add note" }).click();
-  await colleague.getByRole("textbox", { name: "Note on this visit" }).fill("Agreed\n".repeat(60));
+  await colleague.getByRole("textbox", { name: "Note on this appointment" }).fill("Agreed\n".repeat(60));
   await colleague.getByRole("button", { name: "Save", exact: true }).click();
   await colleague.getByRole("button", { name: /^Agreed/ }).waitFor();
   await colleague.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 
   // On paper it is whole, and alone.
   await colleague.getByRole("button", { name: /^Agreed/ }).click();
-  const note = colleague.getByRole("dialog", { name: "Note on this visit" });
+  const note = colleague.getByRole("dialog", { name: "Note on this appointment" });
   await note.waitFor();
   await colleague.emulateMedia({ media: "print" });
   const cutOff = () => note.locator("..").evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
@@ -217,7 +219,7 @@ test("two doctors at one computer each find the note that they were writing, and
     await page.evaluate((hash) => location.assign(hash), route);
     await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
   };
-  const text = page.getByRole("textbox", { name: "Note on this visit" });
+  const text = page.getByRole("textbox", { name: "Note on this appointment" });
   const write = async (words: string) => {
     await page.getByRole("button", { name: "Add note" }).click();
     await text.fill(words);
@@ -300,7 +302,7 @@ test("a visit that is moved says so, and the note on one that a colleague has ta
   const page = await openVisit(phone);
   const write = async (text: string) => {
     await page.getByRole("button", { name: "Add note" }).click();
-    await page.getByRole("textbox", { name: "Note on this visit" }).fill(text);
+    await page.getByRole("textbox", { name: "Note on this appointment" }).fill(text);
     await page.getByRole("button", { name: "Close" }).click();
     await page.getByRole("dialog").waitFor({ state: "detached" });
   };
@@ -314,7 +316,7 @@ test("a visit that is moved says so, and the note on one that a colleague has ta
   await page.getByText(/has been moved. It is now on Thu 5 February/).waitFor();
   // Tomorrow's visit is not missed.
   await outcome.waitFor({ state: "detached" });
-  expect(await page.getByRole("button", { name: "Enter how the visit ended" }).count()).toBe(0);
+  expect(await page.getByRole("button", { name: "Enter how the video visit ended" }).count()).toBe(0);
   visit.resourceid = "302";
   await app.pass(31);
   await page.getByText("A colleague may have it now").waitFor();
@@ -350,12 +352,12 @@ test("a doctor who cancels reads what becomes of the patient's other visits", as
   await hook(page, "summary-cancel").click();
   const question = page.getByRole("dialog");
   await question.getByText("the others stay booked").waitFor();
-  await question.getByText("The earlier time that the patient was offered").waitFor();
+  await question.getByText("The patient still has the earlier time").waitFor();
   await expectNoBarriers(page);
   await hook(page, "summary-cancel-confirm").click();
   await expect.poll(() => visit.is_pending).toBe(pending.cancelledByClinic);
   await question.waitFor({ state: "detached" });
-  await page.getByText("The earlier time that the patient was offered").waitFor();
+  await page.getByText("The patient still has the earlier time").waitFor();
 });
 
 test("on a phone the way back from a visit leads to the day, not to the follow-up that was booked from it", async () => {
@@ -394,7 +396,7 @@ test("a doctor who has booked a follow-up visit comes back to today's patients",
   await hook(page, "summary-book-btn").click();
   await page.getByText("Monday 2 March, 09:00").waitFor();
   // The patient is still in the room, and the note belongs to today's visit.
-  await page.getByRole("button", { name: "Back to the visit of Jacopo Villa, Wed 4 February, 10:25" }).click();
+  await page.getByRole("button", { name: "Back to the appointment of Jacopo Villa, Wed 4 February, 10:25" }).click();
   await page.getByText("Wednesday 4 February, 10:25").waitFor();
   // Notes are written on the phone, too.
   await page.getByRole("button", { name: "Call now" }).click();

@@ -322,7 +322,7 @@ test("on another site's page the session outlasts a change of language and a pay
 
 test.each([
   ["the free times", "availabilities/query/activityid%3D303", "Ask the clinic to contact me", /#availabilities\/query/],
-  ["the search", "search/query/activityid%3D303", "Sign in to ask for an appointment", /#search/],
+  ["the search", "search/query/activityid%3D303", "Sign in to request an appointment", /#search/],
 ])("whoever signs on elsewhere to ask the clinic comes back to %s and reads on", (_, route, ask, place) =>
   withForeignSite(async (site) => {
     const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
@@ -336,7 +336,7 @@ test.each([
     await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
     await page.waitForURL(place);
     // Browsers give the frame stores of its own.
-    await page.getByText("Please enter it again").waitFor();
+    await page.getByText("please enter your details again").waitFor();
     expect(page.url()).not.toContain("unsent");
   }),
 );

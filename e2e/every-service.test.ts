@@ -9,8 +9,8 @@ const run = journeys();
 const searches = [
   {
     address: "#search",
-    freeTimes: (page: Page) => page.getByRole("button", { name: "See free times" }),
-    request: (page: Page) => page.getByRole("button", { name: "Sign in to ask for an appointment" }),
+    freeTimes: (page: Page) => page.getByRole("button", { name: "See available times" }),
+    request: (page: Page) => page.getByRole("button", { name: "Sign in to request an appointment" }),
   },
   {
     address: "?enableNewSearch=1#search",

@@ -7,7 +7,7 @@ const run = journeys();
 
 const main = (page: Page) => page.getByRole("main");
 const entry = (page: Page, name: string) => main(page).getByRole("link", { name }).first();
-const book = (page: Page) => page.getByRole("button", { name: "Book a visit" });
+const book = (page: Page) => page.getByRole("button", { name: "Book an appointment" });
 
 test.each(sizes)("on %s a patient finds a doctor by name and books a visit with just that one", async (_, size) => {
   const page = await run.open("#find_doctor", size);
@@ -29,7 +29,7 @@ test.each(sizes)("on %s a patient finds a doctor by name and books a visit with 
   await page.waitForURL(/#search\/resource\/query\//);
   await page.getByRole("button", { name: /^Which service/ }).click();
   await page.getByRole("option", { name: /Visual field test$/ }).click();
-  await page.getByRole("button", { name: "See free times" }).click();
+  await page.getByRole("button", { name: "See available times" }).click();
   await page.waitForURL(/#availabilities\/query\/.*resourceid%3D307/);
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
@@ -95,11 +95,11 @@ test.each(sizes)("on %s the nearest place is found on the map, by keyboard too, 
 test("a list without doctors is no trap on the way back, and reviews that fail can be asked for again", async () => {
   // So is a link to a place or a doctor whom the clinic no longer has.
   const page = await run.open("#find_location/area/99", phone);
-  await page.getByText("The place you were looking for cannot be chosen here.").waitFor();
+  await page.getByText("The place you were looking for is not available here.").waitFor();
   await entry(page, "Tre Tigli Borgo").waitFor();
   await page.goto(page.url().replace(/#.*/, "#find_doctor/resource/999"));
   await page.waitForURL(/#find_doctor$/);
-  await page.getByText("The doctor you were looking for cannot be chosen here.").waitFor();
+  await page.getByText("The doctor you were looking for is not available here.").waitFor();
   await entry(page, "By specialty").click();
   run.platform.control({
     fail: [{ match: "GET resources", answer: { result: "OK", return: { results: [] } } }, { match: "review" }],
@@ -213,7 +213,7 @@ test.each(sizes)(
     await expect.poll(() => service("Eye examination").innerText()).toBe("Eye care: Eye examination\nBooked already");
     await expectNoBarriers(page);
     await service("Follow-up visit").click();
-    await page.getByRole("button", { name: "See free times" }).click();
+    await page.getByRole("button", { name: "See available times" }).click();
     await page.waitForURL(/#availabilities\/query\/.*activityid%3D102/);
     await hook(page, "availabilities-slot-btn").first().click();
     await page.getByText("The prescription is for Anna Rinaldi.").waitFor();
@@ -246,10 +246,10 @@ test("whoever signs in with a prescription from outside the family is asked whos
   await page.getByLabel("Prescription code").fill("050A00987654321");
   await page.getByLabel("ID number").fill("RNLNNA84D52L781X");
   await page.getByRole("button", { name: "Search", exact: true }).click();
-  await page.getByRole("button", { name: "See free times" }).click();
+  await page.getByRole("button", { name: "See available times" }).click();
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page, "jacopo.villa");
-  await page.getByText("Please choose the person whom the prescription is for.").waitFor();
+  await page.getByText("Please choose the person named on the prescription.").waitFor();
   expect(await hook(page, "summary-book-btn").isDisabled()).toBe(true);
   await page.getByText("Jacopo Villa").click();
   await page.getByText("The prescription belongs to another patient. You are booking without it.").waitFor();

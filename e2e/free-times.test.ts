@@ -16,16 +16,16 @@ test.each(sizes)(
   async (_, size) => {
     const page = await run.open(dermatology(REGIONAL), size);
     const offer = page.getByRole("region", { name: "Worth a look" });
-    await offer.getByText("First free time today").waitFor();
+    await offer.getByText("First available time today").waitFor();
     await expectNoBarriers(page);
-    await offer.getByRole("button", { name: "See these free times" }).click();
+    await offer.getByRole("button", { name: "See these times" }).click();
     await page.getByText("Dr. Irene Santi").first().waitFor();
     await expectNoBarriers(page);
     // On a phone the header leads there, too.
     await page.getByRole("button", { name: "Back to your own choice" }).first().click();
     await offer.waitFor();
     await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
-    await offer.getByRole("button", { name: "See these free times" }).click();
+    await offer.getByRole("button", { name: "See these times" }).click();
     await page.getByText("Dr. Irene Santi").first().waitFor();
     await page.goBack();
     await offer.waitFor();
@@ -35,7 +35,7 @@ test.each(sizes)(
 
 test("the clinic learns that a time was found by the comparison, also when its patient signs in on the way", async () => {
   const page = await run.open(dermatology(REGIONAL));
-  await page.getByRole("button", { name: "See these free times" }).click();
+  await page.getByRole("button", { name: "See these times" }).click();
   await page.getByText("Dr. Irene Santi").first().waitFor();
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
@@ -49,8 +49,8 @@ test("the clinic learns that a time was found by the comparison, also when its p
 test("free times at the second of two places are those of the other insurance by its name", async () => {
   const places = encodeQuery("&areaid[]=2&areaid[]=1");
   const page = await run.open(dermatology(REGIONAL) + places);
-  await page.getByRole("button", { name: "See these free times" }).click();
-  await page.getByText("These are the free times with I pay myself").waitFor();
+  await page.getByRole("button", { name: "See these times" }).click();
+  await page.getByText("These are the available times with I pay myself").waitFor();
 });
 
 test.each(sizes)("on %s an offer that comes late does not move the free times", async (_, size) => {
@@ -59,17 +59,17 @@ test.each(sizes)("on %s an offer that comes late does not move the free times", 
   run.platform.control({ delay: 700 });
   await page.evaluate((route) => window.location.assign(route), dermatology(REGIONAL));
   const time = hook(page, "availabilities-slot-btn").first();
-  await page.getByText("Looking for free times").waitFor();
+  await page.getByText("Looking for available times").waitFor();
   await time.waitFor();
   const before = await time.boundingBox();
-  await page.getByRole("button", { name: "See these free times" }).waitFor();
+  await page.getByRole("button", { name: "See these times" }).waitFor();
   expect((await time.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, 0);
 });
 
 test.each(sizes)("on %s both insurances stand side by side, and a day of either can be chosen", async (_, size) => {
   run.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
   const page = await run.open(dermatology(REGIONAL), size);
-  await page.getByRole("button", { name: "See these free times" }).click();
+  await page.getByRole("button", { name: "See these times" }).click();
   const compared = hook(page, "comparison-compared-slot");
   await compared.first().waitFor();
   await expectNoBarriers(page);
@@ -94,7 +94,7 @@ test.each(sizes)("on %s an insurance that takes requests only leads to a request
   const banner = hook(page, "deferred-insurance-banner");
   await banner.getByText("Previdenza Nord").waitFor();
   await expectNoBarriers(page);
-  await banner.getByRole("button", { name: "Back to the free times with Aurora Assistance" }).click();
+  await banner.getByRole("button", { name: "Back to the available times with Aurora Assistance" }).click();
   await hook(page, "availabilities-slot-btn").first().waitFor();
 });
 
@@ -108,7 +108,7 @@ test.each(sizes)("on %s doctors without a free time this week are named with the
   await page.getByRole("heading", { name: "Other doctors, later" }).waitFor();
   await expectNoBarriers(page);
   await page.getByText("Dr. Sofia Lindqvist").waitFor();
-  await page.getByRole("button", { name: "See free times" }).click();
+  await page.getByRole("button", { name: "See available times" }).click();
   await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
   await hook(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
@@ -119,8 +119,8 @@ test("an operator looks into a doctor's day, and hears when it cannot be loaded"
   const page = await run.open("#login");
   await run.signIn(page, "operator");
   await page
-    .getByRole("link", { name: "Book a visit" })
-    .or(page.getByRole("button", { name: "Book a visit" }))
+    .getByRole("link", { name: "Book an appointment" })
+    .or(page.getByRole("button", { name: "Book an appointment" }))
     .waitFor();
   await page.evaluate((route) => window.location.assign(route), list(101));
   const calendar = page.getByRole("button", { name: "Calendar", exact: true }).first();

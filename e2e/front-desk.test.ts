@@ -83,7 +83,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   await button(page, /^Which service/).click();
   await page.getByRole("option", { name: "General medicine" }).click();
   await page.getByRole("option", { name: /Follow-up visit$/ }).click();
-  await button(page, "See free times").click();
+  await button(page, "See available times").click();
   await times(page).first().waitFor();
   // A screen reader begins each step with the patient's name.
   expect(await description(page.locator("h1:focus"))).toContain("Ugo Sartori");
@@ -96,7 +96,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
   expect(await description(hook(page, "summary-book-btn"))).toMatch(/Dr\. .*Follow-up visit.*February.*Tre Tigli/);
   await button(page, "Try again").click();
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
-  await button(page, /^Note, which the patient reads too/).waitFor();
+  await button(page, /^Note \(the patient can read it\)/).waitFor();
   // On a low screen, too, and however far the page has scrolled.
   await page.setViewportSize({ width: 1280, height: 600 });
   await page.mouse.wheel(0, 2000);
@@ -109,7 +109,7 @@ test("the front desk books, moves and opens an appointment for a patient who sta
     await page.goBack();
     await page.waitForURL(place);
     await expect.poll(() => page.getByText("Ugo Sartori").first().isVisible()).toBe(true);
-    await expect.poll(() => page.title()).toMatch(place.source === "#patients" ? /^Patients/ : /^Book a visit/);
+    await expect.poll(() => page.title()).toMatch(place.source === "#patients" ? /^Patients/ : /^Book an appointment/);
   }
   await page.goBack();
   await patientBar(page).getByText("Ugo Sartori").waitFor();
@@ -148,7 +148,7 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
     await route.fetch();
     await route.abort();
   });
-  await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  await dialog.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
   const place = await page.evaluate(() => window.scrollY);
   expect(place).toBeGreaterThan(0);
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
@@ -173,7 +173,7 @@ test.each(skins)("in the %s console a cancellation names the patient and what co
     .first()
     .getByRole("button", { name: /^Cancel appointment/ })
     .click();
-  await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  await dialog.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await isSent;
   await findPatient(page, "Petra", /Petra Lenz/);
@@ -255,7 +255,7 @@ test("what kept the front desk from cancelling is no longer said once the appoin
   await cancel.click();
   await page.getByText(json.msg).waitFor();
   await cancel.click();
-  await page.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  await page.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
   await page.getByRole("dialog").getByRole("button", { name: "Cancel appointment" }).click();
   await row.waitFor({ state: "detached" });
   await page.getByText(json.msg).waitFor({ state: "detached" });
@@ -274,7 +274,7 @@ test("a patient whose new appointment is cancelled is no longer said to have to 
   const row = rows(page).filter({ hasText: "Video consultation" });
   await row.getByRole("button", { name: /^Cancel appointment/ }).click();
   expect(await isDue.count()).toBe(1);
-  await page.getByLabel("Why is it cancelled?").selectOption("I am ill");
+  await page.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
   await page.getByRole("dialog").getByRole("button", { name: "Cancel appointment" }).click();
   await row.waitFor({ state: "detached" });
   await isDue.waitFor({ state: "detached" });
@@ -514,7 +514,7 @@ test.each([
   await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
   // He is a patient, though one without an appointment.
   await page.getByLabel("Find a patient").fill("Sartori");
-  await page.getByText("knows only patients with an appointment to come").waitFor();
+  await page.getByText("finds only patients with an upcoming appointment").waitFor();
   const known = appointments(app.platform.clinic);
   const visit = [...known.values()].find(({ userid }) => userid === "1013");
   for (let weeks = 2; visit && weeks < 20; weeks++) {
@@ -593,7 +593,7 @@ test("a call that finds the line busy is tried again, goes on from page to page,
   await button(page, "Call now").click();
   await widget.getByText("Calling Petra Lenz").waitFor();
   await widget.getByRole("button", { name: "Hang up" }).click();
-  await widget.getByText("Petra Lenz: Nobody has answered").waitFor();
+  await widget.getByText("Petra Lenz: Nobody answered").waitFor();
   await widget.getByRole("button", { name: "Close" }).click();
   await expect.poll(() => hook(page, "call-patient").getAttribute("aria-disabled")).toBe(null);
 

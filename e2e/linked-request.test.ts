@@ -10,9 +10,9 @@ const SERVICE = "Cardiology visit with electrocardiogram";
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const answers = (page: Page) =>
-  page.getByText(/^This booking answers the request from the website that was opened in this window at 09:0/);
+  page.getByText(/^This booking is for the website request that was opened in this window at 09:0/);
 const waits = (page: Page) =>
-  page.getByText(/^The request from the website that was opened in this window at 09:0\d is still waiting/);
+  page.getByText(/^The website request that was opened in this window at 09:0\d is still waiting/);
 const asked = (page: Page) => new URL(page.url()).searchParams;
 
 async function openFor(page: Page, name: string): Promise<void> {
@@ -45,7 +45,7 @@ const chooseSlot = (page: Page, place = 0) =>
   hook(page, "availabilities-slot-btn").filter({ visible: true }).nth(place).click();
 
 async function chooseTime(page: Page): Promise<void> {
-  await button(page, "See free times").click();
+  await button(page, "See available times").click();
   await chooseSlot(page);
 }
 
@@ -151,7 +151,7 @@ test("what staff have said of a request by mistake can be taken back, whichever 
   await hook(page, "summary-book-btn").waitFor();
   await waits(page).waitFor();
   expect(await told(/penicillin/).count()).toBe(0);
-  await button(page, "This booking answers it").click();
+  await button(page, "This booking is for that request").click();
   await told(/penicillin/).waitFor();
   const summary = page.url();
   const place = await page.evaluate(() => window.history.length);
@@ -165,7 +165,8 @@ test("what staff have said of a request by mistake can be taken back, whichever 
   await page.waitForURL(summary);
   await answers(page).waitFor();
   await told(/penicillin/).waitFor();
-  for (const choice of ["It is for something else", "This booking answers it"]) await button(page, choice).click();
+  for (const choice of ["It is for something else", "This booking is for that request"])
+    await button(page, choice).click();
   await told(/penicillin/).waitFor();
   await page.reload();
   await answers(page).waitFor();
@@ -180,7 +181,7 @@ test("what staff have said of a request by mistake can be taken back, whichever 
     await page.goBack();
     await page.waitForURL(({ hash }) => hash.startsWith(`#${place}`));
   }
-  await button(page, "See free times").waitFor();
+  await button(page, "See available times").waitFor();
   expect(asked(page).size).toBe(0);
 });
 
@@ -227,19 +228,19 @@ test("without what the website was told staff can ask for it again", async () =>
   await app.signIn(page, "operator");
   await bookRequest(page, "Petra Lenz");
   await chooseTime(page);
-  await page.getByText("Its answers could not be loaded").waitFor();
+  await page.getByText("The patient’s answers could not be loaded").waitFor();
   await button(page, "Try again").click();
   await page
     .getByText(/penicillin/)
     .first()
     .waitFor();
-  expect(await page.getByText("Its answers could not be loaded").count()).toBe(0);
+  expect(await page.getByText("The patient’s answers could not be loaded").count()).toBe(0);
 });
 
 test("who called is booked for with the request, and the next caller has nothing of it", async () => {
   const page = await app.open("?lead_id=77&lead_contact_id=1017&activityid=102&areaid=1#login");
   await app.signIn(page, "operator");
-  await page.getByRole("link", { name: "Book a visit" }).click();
+  await page.getByRole("link", { name: "Book an appointment" }).click();
   await button(page, "Book the request").click();
   await chooseTime(page);
   await answers(page).waitFor();
@@ -247,7 +248,7 @@ test("who called is booked for with the request, and the next caller has nothing
 
   await newAppointment(page, "Petra Lenz");
   expect(asked(page).get("lead_id")).toBe("77");
-  await page.getByRole("link", { name: "Book a visit" }).click();
+  await page.getByRole("link", { name: "Book an appointment" }).click();
   await waits(page).waitFor();
   expect([await strip(page).getByText("Petra Lenz").count(), asked(page).size]).toEqual([0, 0]);
   await page.goBack();
@@ -261,7 +262,7 @@ test("it waits no more once the clinic has been asked to arrange it", async () =
   app.platform.control({ newSearch: true });
   const page = await app.open("?booking_requestid=demo-request&activityid=704#login");
   await app.signIn(page, "operator");
-  await page.getByRole("link", { name: "Book a visit" }).click();
+  await page.getByRole("link", { name: "Book an appointment" }).click();
   await button(page, "Book the request").click();
   await button(page, /^Ask the clinic/).click();
   await page.getByLabel("Find a patient").fill("Petra Lenz");

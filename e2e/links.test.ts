@@ -87,7 +87,7 @@ test("a sign-on session leads to the page of its link; one that is used up says 
     await page.getByRole("heading", { name: "My profile" }).waitFor();
   }
   const refused = await app.open("?oauthSession=used-up", phone);
-  await refused.getByText("This link can no longer be used").waitFor();
+  await refused.getByText("This link no longer works").waitFor();
 });
 
 test("whoever has just signed on is signed in, also where somebody else still was", async () => {
@@ -99,11 +99,11 @@ test("whoever has just signed on is signed in, also where somebody else still wa
 
   // What can no longer be used takes nobody's place.
   await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=used-up#profile/edit`);
-  await page.getByText("This link can no longer be used").waitFor();
+  await page.getByText("This link no longer works").waitFor();
   await main.getByText("Petra Lenz").waitFor();
 
   await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
-  await page.getByText("You are now signed in to the account of Anna Rinaldi.").waitFor();
+  await page.getByText("You are now signed in as Anna Rinaldi.").waitFor();
   await main.getByText("Anna Rinaldi").waitFor();
   expect(new URL(page.url()).hash).toBe("#profile/edit");
 
@@ -112,7 +112,7 @@ test("whoever has just signed on is signed in, also where somebody else still wa
   await next.waitForURL(({ hash }) => !hash.startsWith("#login"));
   await next.context().clearCookies();
   await next.goto(`${app.platform.url}/kiv/index.php?sessionid=${sessionid}#profile/edit`);
-  await next.getByText("You are now signed in to the account of Anna Rinaldi.").waitFor();
+  await next.getByText("You are now signed in as Anna Rinaldi.").waitFor();
 });
 
 test.each([
@@ -438,7 +438,7 @@ test("whoever signs in beside their link's window stays signed in when the link'
 
 test.each([
   ["a payment", "petra.lenz", () => paymentLink(), /^Pay €/, ["reservations", "reservations/print/7201"], "Pay now"],
-  ["the clinic's own page", "patient", () => CLINICS_LINK, "Cancel appointment", [], "What do you need?"],
+  ["the clinic’s website", "patient", () => CLINICS_LINK, "Cancel appointment", [], "What do you need?"],
 ])("whoever has come by a link for %s sees only what it is for", async (_, who, link, does, others, home) => {
   const unproven = { pwd_expired: 1, validated: "" };
   app.platform.control({ people: { "1001": unproven, "1017": unproven } });
@@ -589,7 +589,7 @@ test.each([
 test("a link that is used up leads to its page by the sign-in", async () => {
   const offer = "forcePage=reservations&forceRoute=print/7048&reason=e_wait";
   const page = await app.open(`?token=used-up&auth_mode=from_kez111&${offer}`, phone);
-  await page.getByText("This link can no longer be used.").waitFor();
+  await page.getByText("This link no longer works.").waitFor();
   await app.signIn(page);
   await page.getByRole("button", { name: "Take the earlier time" }).waitFor();
 });
@@ -630,16 +630,16 @@ test("the links that the guide tells clinics to write lead where it says", async
   const guide = readFileSync("ONLINE.md", "utf8");
   const links = [...guide.matchAll(/^\| (.+) \| `https:\/\/clinic\.example\/kiv\/index\.php(.+)` \|$/gm)];
   const texts: Record<string, string[]> = {
-    "a doctor": ["Dr. Elena Marchetti", "Book a visit"],
+    "a doctor": ["Dr. Elena Marchetti", "Book an appointment"],
     "a place": ["Tre Tigli Centro", "Get directions"],
-    "a service, to be booked": ["Cardiology visit", "See free times"],
+    "a service, to be booked": ["Cardiology visit", "See available times"],
     "its free times": ["Cardiology visit", "Dr. Paolo Ferrante", "Tre Tigli Padova", "10:30"],
     "those with one doctor": ["Cardiology visit", "Dr. Elena Marchetti", "10:30"],
     "those at one place": ["Cardiology visit", "Tre Tigli Centro", "10:30"],
     "those of an insurance, with its prices": ["Cardiology visit", "Times and prices for “Salus Mutua”"],
     "the sign-in": ["Forgot your password?"],
     "any of these in another language": ["Dr. Elena Marchetti", "Prenota"],
-    "any of these from a newsletter's campaign": ["Dr. Elena Marchetti", "Book a visit"],
+    "any of these from a newsletter's campaign": ["Dr. Elena Marchetti", "Book an appointment"],
   };
   expect(links.map(([, name = ""]) => name)).toEqual(Object.keys(texts));
   const page = await app.open("#maintenance");

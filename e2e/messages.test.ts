@@ -14,7 +14,9 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
   await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.getByRole("heading", { name: "Would you like to come earlier?" }).waitFor();
   await page
-    .getByText(/^The new time is at .+\. You give up: .+, \d\d:\d\d\. The new time costs €\s\d+, still to be paid\.$/)
+    .getByText(
+      /^The earlier appointment is at .+\. Your later appointment will be cancelled: .+, \d\d:\d\d\. You still have to pay €\s\d+ for the earlier appointment\.$/,
+    )
     .waitFor();
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Keep my appointment" }).click();
@@ -25,7 +27,7 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
   });
   await page.getByRole("button", { name: "Take the earlier time" }).click();
   await page.waitForURL(/#reservations\/print\/7048/);
-  await page.getByText("Your change has reached the clinic").waitFor();
+  await page.getByText("Your change has been made").waitFor();
   await page.getByText("Eye examination").first().waitFor();
   expect(app.platform.log().filter(({ call }) => call.includes("replace_reservation"))).toHaveLength(1);
 
@@ -38,7 +40,7 @@ test.each(sizes)("on %s a patient takes the earlier time that a message offers",
 });
 
 test("an earlier time is offered until it has begun, and not again after a refusal", async () => {
-  const answer = { result: "ERROR", msg: "This time is no longer free." };
+  const answer = { result: "ERROR", msg: "This time is no longer available." };
   app.platform.control({
     sessionLimits: { idle: 0, absolute: 0 },
     fail: [{ match: "replace_reservation", status: 200, answer }],
@@ -49,7 +51,7 @@ test("an earlier time is offered until it has begun, and not again after a refus
   const offer = page.getByRole("button", { name: "See the earlier time" });
   await offer.click();
   await page.getByRole("button", { name: "Take the earlier time" }).click();
-  await page.getByText("This time is no longer free.").waitFor();
+  await page.getByText("This time is no longer available.").waitFor();
   await offer.waitFor({ state: "detached" });
 
   await page.reload();

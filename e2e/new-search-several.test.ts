@@ -62,7 +62,7 @@ test.each(sizes)("on %s several services are looked for at several places", asyn
 test("of two places that a link asks for only the one without the service is missed, by its name", async () => {
   const link = encodeQuery("activityid=801&areaid[]=1&areaid[]=2");
   const page = await open(desktop, { kivAllowMutipleAreaSelection: 1 }, `#search/query/${link}`);
-  await page.getByText("“Tre Tigli Borgo” is not available for your other choices.").waitFor();
+  await page.getByText("“Tre Tigli Borgo” does not fit your other answers.").waitFor();
   await card(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
 });
 

@@ -76,15 +76,15 @@ test("whoever comes for a doctor reads whom they book, and when the service has 
   const page = await openSearch(phone, settings, "#search/query/resourceid%3D301");
   await page.getByText("Appointment with Dr. Elena Marchetti").waitFor();
   await choose(page, "activities", "Dermatology", "Dermatology visit");
-  await page.getByText("“Dr. Elena Marchetti” is not available for your other choices.").waitFor();
+  await page.getByText("“Dr. Elena Marchetti” does not fit your other answers.").waitFor();
   await page.reload();
-  await page.getByText("“Dr. Elena Marchetti” is not available for your other choices.").waitFor();
+  await page.getByText("“Dr. Elena Marchetti” does not fit your other answers.").waitFor();
 });
 
 test("also where a clinic groups its doctors, whoever comes from a doctor's page books that one", async () => {
   const settings = { kivSecondConfigurationTemplate: "", resourcesGroupedBy: "resource_consumerid" };
   const page = await openSearch(phone, settings, "#find_doctor/resource/301");
-  await page.getByRole("main").getByText("Book a visit").click();
+  await page.getByRole("main").getByText("Book an appointment").click();
   await page.getByText("Appointment with Dr. Elena Marchetti").waitFor();
   await choose(page, "activities", "General medicine", "General check-up");
   await answers(page, { resources: "Dr. Elena Marchetti" });

@@ -231,7 +231,7 @@ test("an appointment that is cancelled while its payment is open tells of the mo
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await button(page, /^Pay €/).click();
   await atAppointment(page, "7206");
-  await page.getByText(/call the clinic .* about your money/).waitFor();
+  await page.getByText(/your payment has not been refunded/).waitFor();
 });
 
 test("the phone app pays a booking on the clinic's page, which returns to the appointment", async () => {

@@ -96,7 +96,7 @@ test("a prescription goes along and is used up, and a patient checks in", async 
   await button(page, /^Search$/).click();
   const service = page.getByRole("main").getByRole("button", { name: "Electrocardiogram" });
   await service.click();
-  await button(page, "See free times").click();
+  await button(page, "See available times").click();
   await timeAt(page, VERONA).click();
   await consent(page).check();
   await bookButton(page).click();

@@ -39,7 +39,7 @@ test.each(sizes)("a changed address is kept, and nothing else is sent, on %s", a
 });
 
 test.each([
-  ["no answer", "no JSON", /you can try again/],
+  ["no answer", "no JSON", /Your change was not made/],
   ["an exception", { result: "EXCEPTION", exception: "VELQUIN_EXCEPTION", msg: "Not now" }, /Not now/],
 ])("%s to a save leaves the form as it was, and the next one works", async (_, answer, text) => {
   const page = await openAs("patient", "profile/details");
@@ -170,7 +170,7 @@ test("consents are saved as they are given, and the account goes for good", asyn
   await news.click();
   await alert(page, /You are offline/);
   await page.context().setOffline(false);
-  const notMade = page.getByText("has not reached the clinic");
+  const notMade = page.getByText("Your change was not made");
   await notMade.waitFor();
   await news.click();
   await notMade.waitFor({ state: "detached" });

@@ -95,7 +95,7 @@ test("a contact that can be confirmed later leads back to the booking, and hides
   const chosen = page.getByText("You are booking: General medicine: Follow-up visit");
   await chosen.waitFor();
   // A look at the search costs nobody the time.
-  await page.getByText("Book a visit").click();
+  await page.getByText("Book an appointment").click();
   await page.waitForURL(/#search/);
   await page.goBack();
   await chosen.waitFor();
@@ -122,10 +122,10 @@ test("whoever registers for a request to the clinic finds it again, also when go
   await register(page).click();
   await page.locator("input[name=vcode]").waitFor();
   await page.goBack();
-  await page.getByRole("heading", { name: "Ask for this appointment" }).waitFor();
+  await page.getByRole("heading", { name: "Request this appointment" }).waitFor();
   await page.goForward();
   await confirmContact(page);
-  await page.getByRole("heading", { name: "Ask for this appointment" }).waitFor();
+  await page.getByRole("heading", { name: "Request this appointment" }).waitFor();
 });
 
 test("while the sign-in code is due only whoever has just registered corrects where codes go", async () => {
@@ -513,14 +513,14 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   await isExtended;
   await app.pass(70);
   await hook(page, "summary-book-btn").click();
-  await page.getByText("To book for somebody else, sign out first").waitFor();
+  await page.getByText("Before you book for somebody else, please sign out").waitFor();
   await page.evaluate(() => location.assign("#reservations/print/7201"));
   await page.getByText("sign in with the code that the clinic sent you").waitFor();
 
   await app.pass(1080);
   await warning.waitFor();
   await app.pass(61);
-  await page.getByText("the time for this visit is over").waitFor();
+  await page.getByText("Anything that you have booked stays booked").waitFor();
   expect(await field(page, "First name").inputValue()).toBe("");
   const left = await page.evaluate(() =>
     JSON.stringify([{ ...localStorage }, { ...sessionStorage }, document.body.textContent]),
@@ -537,7 +537,7 @@ test("who has come for one visit and closed the window is not signed in any more
   await page.close();
   await app.pass(1300);
   const next = await app.openBeside(page, "#search");
-  await next.getByText("the time for this visit is over").waitFor();
+  await next.getByText("Anything that you have booked stays booked").waitFor();
   expect(await next.getByText("Tom Hill").count()).toBe(0);
 });
 
@@ -578,7 +578,7 @@ test.each(sizes)("on %s whoever has booked without an account finds the visit ag
   await byForm.waitForURL(/#reservations$/);
   await byForm.getByRole("main").getByText("Tom Hill").waitFor();
   // There is no menu that would lead to another visit.
-  await byForm.getByRole("button", { name: "Book a visit" }).click();
+  await byForm.getByRole("button", { name: "Book an appointment" }).click();
   await byForm.waitForURL(/#search/);
 
   for (const query of ["", `?${portal}`]) {

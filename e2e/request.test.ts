@@ -38,12 +38,12 @@ test.each(sizes)("on %s a patient asks for an appointment of a relative", async 
   await leo(page).click();
   await page.getByLabel("Mobile number").fill("");
   await send(page).click();
-  await page.getByText("We need this contact for your appointment.").waitFor();
+  await page.getByText("Please fill this in, so that we can reach you.").waitFor();
   await expectNoBarriers(page);
   expect(requests()).toEqual([]);
   await page.getByLabel("Mobile number").fill("+39 333 1");
   await answerFirstVisit(page);
-  const whose = page.getByText("What you have already filled in will be sent for");
+  const whose = page.getByText("Your answers will now be sent for");
   expect(await whose.count()).toBe(0);
   await page.getByRole("option", { name: "Anna Rinaldi" }).click();
   await whose.getByText("Anna Rinaldi").waitFor();
@@ -75,7 +75,7 @@ test("a request without an answer stays filled in, and the patient learns that i
   await answerFirstVisit(page);
   run.platform.control({ fail: [{ match: "_apprequest", status: 502, answer: "Bad gateway" }] });
   await send(page).click();
-  const warning = page.getByText("we do not know whether your request has reached the clinic");
+  const warning = page.getByText("We do not know if your request has reached the clinic");
   await warning.waitFor();
   await page.reload();
   await warning.waitFor();
@@ -106,7 +106,7 @@ test("a reload while the request is being sent shows it again, and says that it 
   await send(page).click();
   await isSent;
   await page.reload();
-  await page.getByText("we do not know whether your request has reached the clinic").waitFor();
+  await page.getByText("We do not know if your request has reached the clinic").waitFor();
   await send(page).waitFor();
 });
 
@@ -136,7 +136,7 @@ test("the clinic gets the documents, and the patient hears when one is missing",
   const page = await askForService();
   await answerFirstVisit(page);
   await send(page).click();
-  await page.getByText("Please complete this answer.").waitFor();
+  await page.getByText("Please fill this in.").waitFor();
   const file = { name: "referral.png", mimeType: "image/png", buffer: Buffer.from("89504e470d0a1a0a", "hex") };
   await page.locator("input[type=file]").setInputFiles(file);
   await page.getByRole("dialog").getByRole("checkbox").click();
@@ -223,7 +223,7 @@ test.each(sizes)("on %s who may not book online asks for the time, with a note",
   run.platform.control({ fail: [{ match: "_untrustablemail", status: 502, answer: "Bad gateway" }] });
   const ask = page.getByRole("button", { name: "Ask the clinic to contact me" });
   await ask.click();
-  await page.getByText("we do not know whether your request has reached the clinic").waitFor();
+  await page.getByText("We do not know if your request has reached the clinic").waitFor();
   const refusal = { result: "ERROR", msg: "Not now" };
   run.platform.control({ fail: [{ match: "_untrustablemail", status: 200, answer: refusal }] });
   await ask.click();

@@ -101,7 +101,7 @@ test.each([
     await expect.poll(() => asked).toBe(1);
     await cancel.first().click();
     const dialog = page.getByRole("dialog");
-    if (who === "operator") await dialog.getByLabel("Why is it cancelled?").selectOption("I am ill");
+    if (who === "operator") await dialog.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
     else {
       await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
       await page.getByRole("option").first().click();

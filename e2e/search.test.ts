@@ -25,7 +25,7 @@ function criteria(page: Page): Record<string, string> {
   return Object.fromEntries(new URLSearchParams(query));
 }
 
-const search = (page: Page) => page.getByRole("button", { name: "See free times" });
+const search = (page: Page) => page.getByRole("button", { name: "See available times" });
 
 test.each(sizes)("on %s a patient searches step by step, and reload and back keep the choices", async (_, viewport) => {
   const page = await run.open("#search", viewport);
@@ -85,7 +85,7 @@ test("whoever pays in a way that leaves the doctor to the clinic reads that the 
   await choose(page, questions.doctor, "Dr. Elena Marchetti");
   await choose(page, questions.pays, "Regional health service");
   await choose(page, questions.service, ...service);
-  const lost = page.getByText("“Dr. Elena Marchetti” is not available for your other choices.");
+  const lost = page.getByText("“Dr. Elena Marchetti” does not fit your other answers.");
   await lost.waitFor();
   await page.reload();
   await lost.waitFor();
@@ -131,7 +131,7 @@ test("what leaves no choice is chosen, and the doctor's remark is there to read"
   expect(await list(page, questions.doctor).count()).toBe(0);
 
   await list(page, questions.service).click();
-  await page.getByRole("option", { name: "Back to all kinds of service" }).click();
+  await page.getByRole("option", { name: "Back to all services" }).click();
   await page.getByRole("option", { name: "Dermatology" }).click();
   await page.getByRole("option", { name: /Mole check$/ }).click();
   await choose(page, questions.doctor, "Dr. Sofia Lindqvist");
@@ -162,10 +162,10 @@ test("services are found by their other names, and a notice says how to prepare"
 test("a service that can only be requested offers that, also after signing in", async () => {
   const page = await run.open("#search");
   await choose(page, questions.service, "Dermatology", "Removal of a skin lesion");
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).waitFor();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).waitFor();
   expect(await search(page).isVisible()).toBe(false);
   expect(await list(page, questions.place).count()).toBe(0);
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).click();
   await run.signIn(page);
   await page.waitForURL(/#search\/activity\/thanks$/);
   await page.getByRole("button", { name: "Send the request" }).waitFor();
@@ -184,7 +184,7 @@ test("a service that wants a document with its request gets both", async () => {
   services.find(({ activityid }) => activityid === "303")?.questions.splice(0, 2, "custom_3");
   const page = await run.open("#search", phone);
   await choose(page, questions.service, "Dermatology", "Removal of a skin lesion");
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).click();
   await run.signIn(page);
   const file = { name: "referral.png", mimeType: "image/png", buffer: Buffer.from("89504e470d0a1a0a", "hex") };
   await page.locator("input[type=file]").setInputFiles(file);
@@ -206,7 +206,7 @@ test("at a kiosk nobody asks for what somebody else has left", async () => {
   // The one who was here before wanted it.
   await choose(page, questions.pays, "Previdenza Nord");
   await choose(page, questions.service, "General medicine", "Follow-up visit");
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).click();
   await run.signIn(page);
   const send = page.getByRole("button", { name: "Send the request" });
   await send.waitFor();
@@ -221,7 +221,7 @@ test("a request that has waited for the sign-in is told of, also when the page i
   const page = await run.open("#search");
   await choose(page, questions.pays, "Previdenza Nord");
   await choose(page, questions.service, "General medicine", "Follow-up visit");
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).click();
   await page.route(/_apprequest/, () => {});
   const isSent = page.waitForRequest(/_apprequest/);
   await run.signIn(page);
@@ -229,7 +229,7 @@ test("a request that has waited for the sign-in is told of, also when the page i
   await page.reload();
   await page
     .getByText(
-      /^Anna Rinaldi, General medicine: Follow-up visit: .*we do not know whether your request has reached the clinic/,
+      /^Anna Rinaldi, General medicine: Follow-up visit: .*We do not know if your request has reached the clinic/,
     )
     .waitFor();
 });
@@ -238,7 +238,7 @@ test("an insurance that takes requests only gets one for the child whom it is ab
   const page = await run.open("#search", phone);
   await choose(page, questions.pays, "Previdenza Nord");
   await choose(page, questions.service, "General medicine", "Follow-up visit");
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).click();
   await run.signIn(page);
   await page.getByRole("radio", { name: /^Leo/ }).click();
   await page.getByRole("button", { name: "Send the request" }).click();
@@ -252,7 +252,7 @@ test("an insurance that takes requests only gets one, also when the first attemp
   await choose(page, questions.pays, "Previdenza Nord");
   await choose(page, questions.service, "General medicine", "Follow-up visit");
   await page.getByText("Previdenza Nord confirms each visit first").waitFor();
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).click();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).click();
   run.platform.control({ fail: [{ match: "_apprequest" }] });
   await run.signIn(page);
   await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
@@ -275,7 +275,7 @@ test("a slow list shows that something is happening, and one that fails leaves a
 
   run.platform.control({ delay: 0, fail: [{ match: "GET areas" }] });
   await choose(page, questions.service, "Cardiology visit");
-  await page.getByText("This list could not be loaded. What you have chosen is kept.").waitFor();
+  await page.getByText("This list could not be loaded. Your answers are still here.").waitFor();
   await page.getByRole("button", { name: "Try again" }).click();
   await list(page, /Cardiology visit$/).waitFor();
   await list(page, questions.place).waitFor();
@@ -343,7 +343,7 @@ test("of several appointments those that were added are searched, and no other",
   await choose(page, questions.service, "General medicine", "Video consultation");
   await search(page).waitFor();
   expect(await add.count()).toBe(0);
-  await choose(page, questions.service, "Back to all kinds of service", "Cardiology", "Electrocardiogram");
+  await choose(page, questions.service, "Back to all services", "Cardiology", "Electrocardiogram");
   await choose(page, questions.place, "Tre Tigli Borgo - Verona");
   await add.click();
 
@@ -378,7 +378,7 @@ test("of several appointments those that were added are searched, and no other",
   // This page asks for the insurance once, for all of them.
   await page.getByRole("button", { name: "Choose", exact: true }).first().click();
   await run.signIn(page);
-  await page.getByText("If you no longer have it, please start your search over.").waitFor();
+  await page.getByText("If you no longer have it, please start a new search.").waitFor();
   await page.goBack();
   await page.getByRole("button", { name: "Search again" }).click();
   await page.getByRole("button", { name: "Start over" }).click();
@@ -401,11 +401,11 @@ test("where the province is asked for, what follows fits it, and every answer ca
   expect(await list(page, questions.place).count()).toBe(0);
   await choose(page, province, "Padova");
   await choose(page, questions.pays, "Previdenza Nord");
-  await page.getByRole("button", { name: "Sign in to ask for an appointment" }).waitFor();
+  await page.getByRole("button", { name: "Sign in to request an appointment" }).waitFor();
   await choose(page, questions.pays, "Cassa Veneta");
   await list(page, /Video consultation$/).waitFor();
   await search(page).waitFor();
-  await choose(page, questions.service, "Back to all kinds of service", "Cardiology", "Cardiology visit");
+  await choose(page, questions.service, "Back to all services", "Cardiology", "Cardiology visit");
   await list(page, questions.doctor).waitFor();
   // Those who work in Padova.
   await expectOffered(questions.doctor, ["Any doctor", "Dr. Elena Marchetti", "Dr. Luca Moretti"]);

@@ -29,16 +29,16 @@ const expectEntries = (entries: Locator, expected: string) =>
 test.each<[Person, string, string]>([
   [
     "visitor",
-    "Book a visit, Appointments, Health record, Doctors, Places, More",
+    "Book an appointment, Appointments, Health record, Doctors, Places, More",
     "Talk to a doctor, Blog, Prices, Community",
   ],
   [
     "patient",
-    "Book a visit, Appointments, Health record, Doctors, Places, More",
+    "Book an appointment, Appointments, Health record, Doctors, Places, More",
     "My profile, Messages, Family members, Privacy, Sign out",
   ],
-  ["doctor", "Book a visit, Appointments, Messages from patients", "My profile, Messages, Sign out"],
-  ["operator", "Book a visit, Appointments, Patients", "My profile, Messages, Sign out"],
+  ["doctor", "Book an appointment, Appointments, Messages from patients", "My profile, Messages, Sign out"],
+  ["operator", "Book an appointment, Appointments, Patients", "My profile, Messages, Sign out"],
 ])("a desktop shows a %s a menu of their own", async (person, pages, dropdown) => {
   const page = await openAs(person, desktop);
   await expectEntries(mainMenu(page).locator(".qv-navbar-menu-actions > li > *:first-child"), pages);
@@ -59,16 +59,20 @@ test.each<[Person, string, string]>([
 test.each<[Person, string, string]>([
   [
     "visitor",
-    "Book a visit, Appointments, Health record, Menu",
+    "Book an appointment, Appointments, Health record, Menu",
     "Talk to a doctor, Blog, Prices, Community, Doctors, Places, Contact us, Sign in, Help, Language",
   ],
   [
     "patient",
-    "Book a visit, Appointments, Health record, Menu, unread messages",
+    "Book an appointment, Appointments, Health record, Menu, unread messages",
     "Talk to a doctor, Blog, Prices, Community, Doctors, Places, Contact us, My profile, unread messages, Help, Language, Sign out",
   ],
-  ["doctor", "Book a visit, Appointments, Menu", "Messages from patients, Contact us, My profile, Language, Sign out"],
-  ["operator", "Book a visit, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
+  [
+    "doctor",
+    "Book an appointment, Appointments, Menu",
+    "Messages from patients, Contact us, My profile, Language, Sign out",
+  ],
+  ["operator", "Book an appointment, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
 ])("a phone shows a %s a menu of their own", async (person, bar, menu) => {
   const page = await openAs(person, phone);
   const toggle = hook(page, "menu-bottom-bar");
@@ -155,7 +159,7 @@ test.each([
   expect(await page.evaluate(() => [document.documentElement.lang, location.hash])).toEqual(["it", "#login"]);
 });
 
-test("the clinic's own pages fill the app, after signing in where the clinic wants it", async () => {
+test("the clinic’s websites fill the app, after signing in where the clinic wants it", async () => {
   const page = await openAs("visitor", desktop);
   const footer = page.locator("#footer-region");
   const openFromMenu = async (name: string) => {
@@ -209,7 +213,7 @@ test("an address that is no longer of use says so or leads on, and leaves the me
   // The page for a code, of which nobody has been asked.
   await go("#login/otp");
   await page.waitForURL(/#login$/);
-  await bottomBar(page).getByText("Book a visit").click();
+  await bottomBar(page).getByText("Book an appointment").click();
   await page.waitForURL(/#search/);
 });
 
@@ -260,7 +264,7 @@ test("a phone that is turned keeps the page in use, and the next one has the oth
 
   // The keyboard had taken the menu's place.
   await message.blur();
-  await bottomBar(page).getByText("Book a visit").click();
+  await bottomBar(page).getByText("Book an appointment").click();
   await mainMenu(page).waitFor();
   expect(await bottomBar(page).count()).toBe(0);
 });

@@ -12,7 +12,7 @@ test.each(sizes)(
     await message.fill("I cannot find my bill.");
     // A phone's bar, which comes back once nobody types, doesn't come under the pointer.
     await page.getByRole("button", { name: "Send", exact: true }).click({ delay: 100 });
-    await page.getByText("Please complete this answer.").first().waitFor();
+    await page.getByText("Please fill this in.").first().waitFor();
     await expectNoBarriers(page);
     // A second tap neither closes what the first has opened nor chooses what has come up under the finger.
     await page.getByRole("button", { name: /^Reason/ }).dblclick({ delay: 60 });
@@ -110,7 +110,7 @@ test("a message waits for its writer who signs out in another window, also while
   await expect.poll(() => message.inputValue()).toBe("I may be pregnant.");
   await page.getByRole("link", { name: "Doctors" }).click();
   await signOut();
-  await page.getByRole("dialog").getByText("Your message is not sent yet").waitFor();
+  await page.getByRole("dialog").getByText("Your message has not been sent yet").waitFor();
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Open the message" }).click();
   await expect.poll(() => message.inputValue()).toBe("I may be pregnant.");
@@ -127,7 +127,7 @@ test("whoever loads the page anew while a message is on its way reads that it ma
   await page.getByRole("button", { name: "Send", exact: true }).click();
   await isSent;
   await page.reload();
-  await page.getByText("We cannot tell whether your message has been sent").waitFor();
+  await page.getByText("We do not know if your message has been sent").waitFor();
 });
 
 test("a half-written message waits through a night for its person, and the browser asks before it is lost", async () => {

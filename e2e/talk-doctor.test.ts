@@ -80,7 +80,7 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   await page.getByLabel("Type a message").fill("Half the dose");
   expect(await isSeen(page.getByRole("heading", { name: "Anna Rinaldi" }))).toBe(true);
   await page.getByRole("button", { name: "Back to conversations" }).click();
-  await question.getByText("Your message is not sent yet").waitFor();
+  await question.getByText("Your message has not been sent yet").waitFor();
   await expect.poll(() => isSeen(question)).toBe(true);
   await page.getByRole("article").filter({ has: question }).getByText("Close the conversation").click();
   await page.getByRole("dialog").getByText("What you have written there is not sent yet, and will be gone.").waitFor();
@@ -89,7 +89,7 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   // Signing out would take the answer along.
   await page.getByRole("button", { name: "Menu" }).click();
   await hook(page, "logout-button").click();
-  await page.getByRole("dialog").getByText("Your answer to a patient is not sent yet").waitFor();
+  await page.getByRole("dialog").getByText("Your answer to a patient has not been sent yet").waitFor();
   await page.getByRole("button", { name: "Open the answer" }).click();
   await expect.poll(() => page.getByLabel("Type a message").inputValue()).toBe("Half the dose");
 
@@ -102,7 +102,7 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   await expectNoBarriers(page);
   await page.getByRole("button", { name: "Back to conversations" }).click();
   await page.getByRole("heading", { name: "Earlier conversations" }).waitFor();
-  expect(await page.getByText("Your message is not sent yet").count()).toBe(0);
+  expect(await page.getByText("Your message has not been sent yet").count()).toBe(0);
 });
 
 /** A patient who has asked a doctor, and is about to write more. Answers with the field. */
@@ -162,7 +162,7 @@ test("an answer comes to whoever has the conversation open, while they type and 
   await page.keyboard.type(" water?");
   expect(await field.inputValue()).toBe("And with water?");
   await page.getByRole("button", { name: "Back to conversations" }).click();
-  await page.getByText("Your message is not sent yet").waitFor();
+  await page.getByText("Your message has not been sent yet").waitFor();
 });
 
 test("whoever has to sign in again finds the question, the message and the support text as they were", async () => {

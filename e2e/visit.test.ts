@@ -39,7 +39,7 @@ test.each([
     await payer(page).getByText("Salus Mutua", { exact: true }).waitFor();
     await button(page, "Change search").click();
     await page.waitForURL(/#search/);
-    await button(page, "See free times").click();
+    await button(page, "See available times").click();
     await times(page).first().click();
     await bookButton(page).waitFor();
     expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
@@ -50,7 +50,7 @@ const REMOVAL = 303;
 const EYE_EXAMINATION = 601;
 const payer = (page: Page) => page.locator(".qv-search-titles__insurance").filter({ visible: true });
 
-const toldWhy = (page: Page) => page.getByText("The insurance of your last booking.");
+const toldWhy = (page: Page) => page.getByText("This is the insurance from your last booking.");
 
 test("a new search for a child begins without the insurance that the summary has filled in", async () => {
   const page = await openSummary(FOLLOW_UP);
@@ -114,7 +114,7 @@ test("a search begins with the own insurance after the sign-in, and a link shows
 test("a patient reads that an insurance may not be that of the person who is booked for", async () => {
   const page = await openSummary(FOLLOW_UP);
   const choose = (name: string) => page.getByRole("option", { name }).click();
-  const forTeresa = page.getByText("“Salus Mutua” is chosen. Please check that Teresa Rinaldi pays in the same way.");
+  const forTeresa = page.getByText("Payment: “Salus Mutua”. Please check that this is right for Teresa Rinaldi.");
   await choose("Teresa Rinaldi");
   await forTeresa.waitFor();
   await expectNoBarriers(page);
@@ -131,7 +131,9 @@ test("a patient reads that an insurance may not be that of the person who is boo
 test("a time that is not free with the own insurance stays, and its page says so", async () => {
   Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
   const page = await openSummary(EYE_EXAMINATION);
-  await page.getByText("This is for “I pay myself”, not for the insurance of your last booking.").waitFor();
+  await page
+    .getByText("Payment: “I pay myself”. Your last booking was different, so please check that this is right.")
+    .waitFor();
 });
 
 test("nobody pays more because the platform was busy when the own insurance was asked for the chosen time", async () => {
@@ -199,7 +201,7 @@ test.each([
   await times(page).nth(1).click();
   await app.signIn(page);
   await bookButton(page).waitFor();
-  await page.getByRole("button", { name: "Back to free times" }).click();
+  await page.getByRole("button", { name: "Back to available times" }).click();
   await chooser.getByText(week).waitFor();
   await page.getByRole("button", { name: "Previous week" }).first().click();
   await chooser.getByText(first).waitFor();
@@ -325,7 +327,7 @@ test("whoever opens a link with an insurance that is not theirs reads so, also b
   await page.reload();
   await prices("Fondo Adige").waitFor();
   await hook(page, "availabilities-slot-btn").first().click();
-  await page.getByText("This is for “Fondo Adige”, which came with the link.").waitFor();
+  await page.getByText("Payment: “Fondo Adige”. Please check that this is right for you.").waitFor();
   await page.goBack();
   await page.getByRole("button", { name: "I pay in another way" }).click();
   await prices("I pay myself").waitFor();

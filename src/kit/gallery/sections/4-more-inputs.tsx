@@ -86,7 +86,7 @@ export default function MoreInputs() {
   return (
     <>
       <Example name="UiToggle">
-        <UiToggle enabled={on} onClick={() => setOn(!on)} label="Only appointments to come" />
+        <UiToggle enabled={on} onClick={() => setOn(!on)} label="Only upcoming appointments" />
         <UiToggle
           enabled={!on}
           onClick={() => setOn(!on)}

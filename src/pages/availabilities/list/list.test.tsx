@@ -277,7 +277,7 @@ describe("without free times", () => {
 
   test.each<[string, Opened["query"], boolean, string | RegExp, Record<string, unknown>?]>([
     ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "another way of paying"],
-    ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No free times found"],
+    ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No available times"],
     ["several services", { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] }, true, "one by one"],
     // The ordinary search has no way to change the hours then.
     ["several services in the afternoon", severalTimed, true, /one by one\.$/],
