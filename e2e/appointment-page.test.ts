@@ -114,7 +114,7 @@ test("a patient at the clinic checks in on the appointment's page of the phone a
   await expectNoBarriers(page);
 });
 
-test("the clinic’s website opens by a link that is good for a while", async () => {
+test("the clinic's own page opens by a link that is good for a while", async () => {
   const url = `${app.platform.url}/demo/outside-record?from=app`;
   app.platform.control({ settings: { reservationCustomButton: { enabled: 1, url, label: "My invoice" } } });
   const page = await openAppointment(paid);

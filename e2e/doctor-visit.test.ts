@@ -197,7 +197,7 @@ test("an agenda of own appointments says who has others with colleagues, and sho
   await colleague.getByRole("status").getByText("Wednesday 4 February: No appointments of your own.").waitFor();
   await colleague.getByPlaceholder("Find a patient").fill("Leo Rin");
   await colleague.getByText(/^03\/09\/2016/).click();
-  await colleague.getByText("No appointments of your own. In the settings").waitFor();
+  await colleague.getByText("No appointments of your own. To see your colleagues’ appointments").waitFor();
   await colleague.getByRole("button", { name: "Settings" }).click();
   await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
   await hook(colleague, "agenda-appointment").first().waitFor();

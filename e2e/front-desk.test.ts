@@ -420,7 +420,7 @@ test("a patient who was chosen in place of another stays chosen on the way back"
   await page.getByLabel("Find a patient").waitFor();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
   // Nobody has said who pays, and with her own insurance it is cheaper.
-  await page.getByText("found for “I pay myself”").waitFor();
+  await page.getByText("Payment: “I pay myself”").waitFor();
 
   const forAnna = `#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=2&userid=1001")}`;
   await page.evaluate((route) => window.location.assign(route), forAnna);
@@ -431,7 +431,7 @@ test("a patient who was chosen in place of another stays chosen on the way back"
   await page.keyboard.type("Sartori");
   await page.locator(".ui-search__result").filter({ hasText: "14/02/1983" }).click();
   await hook(page, "summary-patient").getByText("born 14/02/1983").waitFor();
-  await page.getByText("found for “Salus Mutua”").waitFor();
+  await page.getByText("Payment: “Salus Mutua”").waitFor();
   await page.goBack();
   await page.locator(".qv-staff-booked-for").getByText("born 14/02/1983").waitFor();
   await times(page).nth(60).click();

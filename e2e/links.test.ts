@@ -87,7 +87,7 @@ test("a sign-on session leads to the page of its link; one that is used up says 
     await page.getByRole("heading", { name: "My profile" }).waitFor();
   }
   const refused = await app.open("?oauthSession=used-up", phone);
-  await refused.getByText("This link no longer works").waitFor();
+  await refused.getByText("This link can no longer be used").waitFor();
 });
 
 test("whoever has just signed on is signed in, also where somebody else still was", async () => {
@@ -99,7 +99,7 @@ test("whoever has just signed on is signed in, also where somebody else still wa
 
   // What can no longer be used takes nobody's place.
   await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=used-up#profile/edit`);
-  await page.getByText("This link no longer works").waitFor();
+  await page.getByText("This link can no longer be used").waitFor();
   await main.getByText("Petra Lenz").waitFor();
 
   await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
@@ -438,7 +438,7 @@ test("whoever signs in beside their link's window stays signed in when the link'
 
 test.each([
   ["a payment", "petra.lenz", () => paymentLink(), /^Pay €/, ["reservations", "reservations/print/7201"], "Pay now"],
-  ["the clinic’s website", "patient", () => CLINICS_LINK, "Cancel appointment", [], "What do you need?"],
+  ["the clinic's own page", "patient", () => CLINICS_LINK, "Cancel appointment", [], "What do you need?"],
 ])("whoever has come by a link for %s sees only what it is for", async (_, who, link, does, others, home) => {
   const unproven = { pwd_expired: 1, validated: "" };
   app.platform.control({ people: { "1001": unproven, "1017": unproven } });

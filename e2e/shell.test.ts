@@ -159,7 +159,7 @@ test.each([
   expect(await page.evaluate(() => [document.documentElement.lang, location.hash])).toEqual(["it", "#login"]);
 });
 
-test("the clinic’s websites fill the app, after signing in where the clinic wants it", async () => {
+test("the clinic's own pages fill the app, after signing in where the clinic wants it", async () => {
   const page = await openAs("visitor", desktop);
   const footer = page.locator("#footer-region");
   const openFromMenu = async (name: string) => {

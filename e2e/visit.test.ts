@@ -62,7 +62,7 @@ test("a new search for a child begins without the insurance that the summary has
   await button(page, "Clear").first().click();
   await button(page, /^Which service/).click();
   for (const name of ["General medicine", /Follow-up visit$/]) await page.getByRole("option", { name }).click();
-  await button(page, "See free times").click();
+  await button(page, "See available times").click();
   await payer(page).getByText("Times and prices for “I pay myself”").waitFor();
 });
 
