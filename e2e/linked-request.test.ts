@@ -109,14 +109,14 @@ test("after a sign-out the next member of staff books the request with its answe
   await hook(page, "logged-user-menu").click();
   await hook(page, "logout-button").click();
   await app.signIn(page, "head-doctor");
-  await page.getByRole("link", { name: "Book a visit" }).click();
+  await page.getByRole("link", { name: "Book an appointment" }).click();
   await waits(page).waitFor();
   await button(page, "Book the request").click();
   await page.getByRole("main").getByText(SERVICE).first().waitFor();
 
   // The next caller comes first, and the request's search is still narrowed to its service afterwards.
   await page.getByRole("link", { name: "Patients", exact: true }).click();
-  await page.getByRole("link", { name: "Book a visit" }).click();
+  await page.getByRole("link", { name: "Book an appointment" }).click();
   await waits(page).waitFor();
   for (const place of ["patients", "search"]) {
     await page.goBack();
