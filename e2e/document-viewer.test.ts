@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { journeys, phone } from "./journey.ts";
+import { journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -43,14 +43,20 @@ async function stopsHalfway(page: Page): Promise<() => void> {
   return letRestCome;
 }
 
-test("300 pages open before they have all come, and take no more memory than a few", async () => {
+/** Anna's record opens without its usual steps. */
+async function openViewer(downloadid: string, viewport = phone): Promise<Page> {
   app.platform.control({
     settings: { dossierOTPVerification: 0 },
     people: { 1001: { dossier_privacy: 1, dossier_strong_auth: 1 } },
   });
-  const page = await app.open("#dossier/user/1001/documents/9201/viewer", phone);
+  const page = await app.open(`#dossier/user/1001/documents/${downloadid}/viewer`, viewport);
   await app.signIn(page);
   await page.locator(".document-viewer__paging").waitFor();
+  return page;
+}
+
+test("300 pages open before they have all come, and take no more memory than a few", async () => {
+  const page = await openViewer("9201");
   await pageText(page, 1).locator("canvas").waitFor();
   await page.emulateMedia({ media: "print" });
   // All of it is on the paper, and on a single sheet.
@@ -99,4 +105,17 @@ test("300 pages open before they have all come, and take no more memory than a f
   // What the person sees is drawn once more, and sharp.
   await page.locator("canvas.document-viewer__detail").first().waitFor();
   expect(await drawn(page)).toBeLessThan(16);
+});
+
+test.each(sizes)("a download leaves a long document at its page on %s", async (_, viewport) => {
+  const page = await openViewer("9203", viewport);
+  await scrollTo(page, 0.5);
+  await Promise.all([
+    page.waitForEvent("download"),
+    page.getByRole("button", { name: "Download", exact: true }).click(),
+  ]);
+  const place = () =>
+    page.locator(".document-viewer__content").evaluate((element) => element.scrollTop / element.scrollHeight);
+  await expect.poll(place).toBeCloseTo(0.5, 2);
+  await pageText(page, 151).locator("canvas").waitFor();
 });

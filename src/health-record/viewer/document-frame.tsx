@@ -93,6 +93,8 @@ export function DocumentFrame(props: DocumentFrameProps) {
     const element = scroller.current;
     if (!element) return;
     const measure = () => {
+      // While a mask covers the page, the frame has no width. Without pages, it would begin at the first one again.
+      if (element.clientWidth === 0) return;
       place.current = element.scrollTop / element.scrollHeight;
       setRoom(element.clientWidth);
     };
