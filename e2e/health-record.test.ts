@@ -180,6 +180,35 @@ test.each(everywhere)("whoever comes back to a long list of %s finds their place
   await isOpened();
 });
 
+test("a list that is drawn again on the way back stays where it was", async () => {
+  app.platform.control({ healthDocuments: 100 });
+  const page = await openRecord(classic, "", phone);
+  // Only a phone's browser chooses its scroll anchor in such a way that the list could jump.
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
+  const row = page.getByText("Dr. Elena Marchetti");
+  await row.click();
+  await page.locator("[data-document]").click();
+  // The clinic counts how often a document is opened, which makes the next list another one.
+  await button(page, "Open").click();
+  await page.locator(".document-viewer__paging").waitFor();
+  await app.pass(31);
+  const back = page.locator(".qv-page-action-action");
+  await back.click();
+  await waitForRoute(page, "/documents/9212");
+  await back.click();
+  await waitForRoute(page, "/episodes/8306");
+  // Time stands still, so that the next list comes while the first one is still protected from a double tap.
+  app.platform.control({ delay: 300 });
+  await page.clock.pauseAt(app.platform.clinic.now().getTime() + 60_000);
+  await back.click();
+  const list = await page.locator(".qv-dossier--long").elementHandle();
+  await expect.poll(() => list?.evaluate((element) => element.isConnected)).toBe(false);
+  await page.clock.resume();
+  await comeToRest(page);
+  expect(await isInView(row)).toBe(true);
+});
+
 test.each(frontEnds)("after half an hour an open document of %s asks for the code again", async (_, front) => {
   app.platform.control({ sessionLimits: { idle: 7200, absolute: 7200 } });
   const page = await openRecord(front, "/documents/9201");

@@ -56,8 +56,9 @@ export function shieldFromSecondTap(opened: HTMLElement, isPage = false): void {
   const box = Object.entries(place).map(([side, pixels]) => `${side}: ${pixels}px`);
   // Part of a page, so that it can be swiped there. A dialog is shielded beside itself, too.
   const position = isPage ? "absolute" : "fixed";
-  // A browser marks a word on a double click, which next to an empty place is the whole page.
-  const looks = "z-index: 1000; user-select: none; -webkit-user-select: none";
+  // A browser marks a word on a double click, which next to an empty place is the whole page. A phone's browser may also
+  // take the shield for its scroll anchor: a list that is drawn again meanwhile would jump.
+  const looks = "z-index: 1000; user-select: none; -webkit-user-select: none; overflow-anchor: none";
   shield.style.cssText = `position: ${position}; ${looks}; ${box.join("; ")}`;
   opened.append(shield);
   if (isPage) putAt(place, shield);
