@@ -91,11 +91,20 @@ test.each([
   expect(chosen).toContain(sent.get("start_datetime_timestamp"));
 });
 
-test("whoever has looked for a kind of service reads after the sign-in, too, why another insurance is chosen", async () => {
-  const page = await app.open("#availabilities/query/typologyid%3D10");
-  await times(page).first().click();
-  await app.signIn(page);
-  await toldWhy(page).waitFor();
+test.each([
+  ["the search", false, "Now choose a service from: Cardiology"],
+  ["the newer search", true, "Which service? Select"],
+])("a link without a service opens %s, which asks for the service", async (_, newSearch, question) => {
+  app.platform.control({ newSearch });
+  const page = await app.open("#reservations");
+  await page
+    .getByRole("heading", { name: /sign in/i })
+    .first()
+    .waitFor();
+  await goTo(page, "#availabilities/query/typologyid%3D20%26resourceid%3D302");
+  await button(page, question).waitFor();
+  await page.goBack();
+  await page.waitForURL(/#login/);
 });
 
 test("a search begins with the own insurance after the sign-in, and a link shows others only where that has no times", async () => {

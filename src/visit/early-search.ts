@@ -4,6 +4,7 @@ import { SearchObject } from "../records/search-object.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { parseNestedQuery } from "../utilities/nested-query.ts";
 import { decodeQuery } from "../utilities/query.ts";
+import { linkedServicesOf } from "./answers.ts";
 import { criteriaOfList } from "./criteria-of-list.ts";
 import { buildAvailabilitiesSearchParams, requestKeys, searchAddress } from "./search-requests.ts";
 import type { SearchCriteria } from "./store/state.ts";
@@ -19,6 +20,8 @@ export function searchEarly(KIV: Kiv): void {
   if (requestKeys(query.areaid).length > 1 || !empty(query.all_activityids) || !empty(query.reservationid)) return;
   const search = new SearchObject();
   const criteria = criteriaOfList(KIV, search, query, {}, false);
+  // A link without a service opens the search page, which needs no free times.
+  if (linkedServicesOf(criteria) === "") return;
   const sent = buildAvailabilitiesSearchParams(KIV, criteria, false, search);
   // The page's address may ask for another place than the route.
   const [place = ""] = requestKeys(criteria.areaid);

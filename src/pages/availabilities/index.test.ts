@@ -42,15 +42,40 @@ it.each([
 it("reads lists and signs out of the route, and carries the forced part to the next search", () => {
   const { KIV, go } = started();
   go(
-    "availabilities/query/areaid%255B%255D%3D1%26areaid%255B%255D%3D2%26areaTitle%3D50{PERCENT}25/forceQuery/tags%5B0%5D%3Da",
+    "availabilities/query/activityid%3D7%26areaid%255B%255D%3D1%26areaid%255B%255D%3D2%26areaTitle%3D50{PERCENT}25/forceQuery/tags%5B0%5D%3Da",
   );
-  expect(shown()).toMatchObject({ querystringObj: { areaid: ["1", "2"], areaTitle: "50%" }, isMultiple: false });
-  KIV.trigger("availabilities:show", "activityid=7");
-  expect(shown()?.querystringObj).toEqual({ activityid: "7" });
-  expect(history.fragment()).toMatch(/^availabilities\/query\/activityid.*7\/forceQuery\/tags/);
+  expect(shown()).toMatchObject({
+    querystringObj: { activityid: "7", areaid: ["1", "2"], areaTitle: "50%" },
+    isMultiple: false,
+  });
+  KIV.trigger("availabilities:show", "activityid=9");
+  expect(shown()?.querystringObj).toEqual({ activityid: "9" });
+  expect(history.fragment()).toMatch(/^availabilities\/query\/activityid.*9\/forceQuery\/tags/);
   KIV.trigger("availabilities:multiple:show", "activityid=8");
   expect(history.fragment()).not.toContain("forceQuery");
 });
+
+it.each([
+  ["typologyid=20", {}, "search"],
+  ["activityid=undefined&resourceid=3", {}, "search"],
+  ["areaid=1", { typologyid: "20" }, "search"],
+  ["areaid=1", { activityid: "7" }, "list"],
+  ["activityid=7", { activityid: "" }, "list"],
+  ["activity_legacyid=7", {}, "list"],
+  ["activity_consumerid=7", {}, "list"],
+  ["all_typologyids[]=1&all_typologyids[]=2&all_activityids[]=7&all_activityids[]=8", {}, "list"],
+  ["reservationid=1", {}, "list"],
+])(
+  "only an address with a service or an appointment shows free times: %s with %j opens the %s",
+  (query, querystring, page) => {
+    const { KIV, go, visits } = started(querystring);
+    KIV.localStorage.set("rescheduleReservation", { resid: "1" });
+    const criteria = `query/${encodeURIComponent(query)}/forceQuery/tags%5B0%5D%3Da`;
+    go(`availabilities/${criteria}`);
+    expect(shown() ? "list" : "search").toBe(page);
+    expect(visits).toEqual(page === "list" ? [] : [["search", `search/${criteria}`, { replace: true }]]);
+  },
+);
 
 it("an address from before the patient was chosen is brought up to date, for a reload and for whoever reads it", () => {
   const { KIV, go } = started({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });

@@ -9,7 +9,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import { decodeQuery, encodeFormData, encodeQuery, routeForUser, routeWith } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
-import { questions } from "../../visit/answers.ts";
+import { linkedServicesOf, questions } from "../../visit/answers.ts";
 import { lastInsurance, withLastInsurance } from "../../visit/payer.ts";
 import { isMovedKnown, recallMoved } from "../../visit/store/moving.ts";
 import type { SearchCriteria } from "../../visit/store/state.ts";
@@ -47,11 +47,11 @@ function followWithPatient(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
 }
 
 /** Written into the address, the insurance holds for whoever reads it: the way back, a reload, the booking. */
-function followWithInsurance(KIV: Kiv, criteria: SearchCriteria, address: SearchCriteria): SearchCriteria {
-  // The way back from the summary leads to an address from before the sign-in. It names neither the user's own insurance,
-  // with which the summary was opened, nor the relative who was chosen there and keeps that insurance.
+function followWithInsurance(KIV: Kiv, criteria: SearchCriteria, routeCriteria: SearchCriteria): SearchCriteria {
+  // Keeps the user's own insurance for a relative who was chosen in the summary: the list's route is from before the
+  // sign-in and names neither of them, but the search of that summary is still open.
   const shown = KIV.AvailabilitiesApp.store?.getState().querystring.insuranceid;
-  const asked = String(shown) === String(lastInsurance(KIV)) ? address : criteria;
+  const asked = String(shown) === String(lastInsurance(KIV)) ? routeCriteria : criteria;
   const paid = empty(criteria.reservationid) ? withLastInsurance(KIV, asked) : asked;
   const followed = paid === asked ? criteria : { ...criteria, insuranceid: paid.insuranceid };
   const route = KIV.getCurrentRoute();
@@ -68,6 +68,13 @@ function readVisited(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   leaveLink(KIV, criteria);
   return followAddress(KIV, omitKeys(criteria, questions.service));
 }
+
+/**
+ * Whether free times can be searched with these criteria. Without a service, the platform finds the times of several
+ * services, and the list would show all of them under the name and the price of one.
+ */
+const canSearchSlots = (KIV: Kiv, criteria: SearchCriteria): boolean =>
+  !empty(criteria.reservationid) || [criteria, KIV.querystring].some((fields) => linkedServicesOf(fields) !== "");
 
 const isSeveral = (value: unknown) => Array.isArray(value) && value.length > 1;
 
@@ -106,9 +113,13 @@ export function register(KIV: Kiv): void {
   };
 
   const show = (query: Segment, forced?: Segment) => {
-    const address = readQuery(query);
-    const visited = readVisited(KIV, address);
-    const querystringObj = followWithInsurance(KIV, visited, address);
+    const routeCriteria = readQuery(query);
+    if (!canSearchSlots(KIV, routeCriteria)) {
+      const route = (KIV.getCurrentRoute() ?? "").replace(app.page, "search");
+      return KIV.changePage("search", route, { replace: true });
+    }
+    const visited = readVisited(KIV, routeCriteria);
+    const querystringObj = followWithInsurance(KIV, visited, routeCriteria);
     const isPayerFilledIn = querystringObj !== visited;
     const open = () => {
       rememberForced(forced);
