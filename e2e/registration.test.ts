@@ -453,7 +453,7 @@ test("on a phone who comes for one visit chooses the language, corrects whom it 
 
   app.platform.control({ advance: 9 * 3600 });
   await page.goto(page.url().replace(/#.*/, `#availabilities/query/${query}`));
-  await page.getByText("What you have booked stays booked.").waitFor();
+  await page.getByText("Anything that you have booked stays booked.").waitFor();
   await field(page, "First name").waitFor();
 });
 
