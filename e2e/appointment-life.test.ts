@@ -80,13 +80,13 @@ test("an earlier time that is only offered is no second appointment until it is 
   await page.evaluate(() => location.assign("#reservations"));
   const card = hook(page, "res-7048");
   await card.getByText("Offered, not booked").waitFor();
-  await card.getByText("In place of Tue 24 February, 11:00").waitFor();
+  await card.getByText("Instead of Tue 24 February, 11:00").waitFor();
   await card.getByRole("button").click();
   const terms = page.getByText(
     /Your later appointment will be cancelled: .+, Tue 24 February, 11:00\. You still have to pay €\s100 for the earlier appointment\./,
   );
   // Too late to refuse it, and no need to.
-  await terms.filter({ hasText: /If you do not take it, your appointment stays as it is\.$/ }).waitFor();
+  await terms.filter({ hasText: /If you do not take this time, your appointment stays as it is\.$/ }).waitFor();
   for (const name of ["I am coming", "Change date", "Add to my calendar", "Refuse this time"])
     expect(await button(page, name).count()).toBe(0);
   expect(await page.getByText("Check-in").count()).toBe(0);

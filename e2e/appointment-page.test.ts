@@ -59,8 +59,8 @@ test("a receipt has the whole name, also where its own typeface lacks a part of 
 });
 
 test.each([
-  ["7010", "By video. You do not need to come to the clinic."],
-  ["7012", "At a distance, for example by telephone. You do not need to come to the clinic."],
+  ["7010", "Video visit. You do not need to come to the clinic."],
+  ["7012", "Remote appointment, for example by phone. You do not need to come to the clinic."],
 ])("the receipt of visit %s says where it takes place: %s", async (resid, place) => {
   expect(await receiptOf(await openAppointment(resid))).toContain(place);
 });

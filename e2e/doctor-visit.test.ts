@@ -135,7 +135,7 @@ test("a note that was left unsaved waits for its doctor; a colleague corrects it
   await app.pass(3600);
   await page.waitForURL(/#login/);
   // Whoever sits down there next reads that something waits, and nothing of what it is.
-  await page.getByText("has left something unsaved. It waits for them until Sunday 8 February, ").waitFor();
+  await page.getByText("left something unsaved here. If that was you, sign in by Sunday 8 February, ").waitFor();
   await expectNoBarriers(page);
   const askedAgain = page.waitForEvent("dialog");
   await page.close({ runBeforeUnload: true });
@@ -224,7 +224,9 @@ test("two doctors at one computer each find the note that they were writing, and
     await page.getByRole("button", { name: "Add note" }).click();
     await text.fill(words);
     await app.pass(9 * 3600);
-    await page.getByText("has left something unsaved. It waits for them until Sunday 8 February, 9:00.").waitFor();
+    await page
+      .getByText("left something unsaved here. If that was you, sign in by Sunday 8 February, 9:00 to continue.")
+      .waitFor();
   };
   const readOn = async () => {
     await page.getByRole("button", { name: "Continue your unsaved note" }).click();
@@ -243,7 +245,7 @@ test("two doctors at one computer each find the note that they were writing, and
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
   await signOut();
-  await page.getByText("has left something unsaved").waitFor();
+  await page.getByText("left something unsaved here").waitFor();
 
   // Whoever signs out here takes along what is theirs, and is asked before.
   await openAgain("head-doctor");
@@ -253,7 +255,7 @@ test("two doctors at one computer each find the note that they were writing, and
   await page.getByRole("dialog").getByRole("button", { name: "Sign out" }).click();
   await page.waitForURL(/#login/);
   await page.getByLabel(/^Email or mobile/).waitFor();
-  expect(await page.getByText("has left something unsaved").count()).toBe(0);
+  expect(await page.getByText("left something unsaved here").count()).toBe(0);
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }))).not.toContain("Metformin");
 });
 

@@ -291,7 +291,7 @@ test("on another site's page the session outlasts a change of language and a pay
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goBack();
-    await frame.getByText("You have already opened the page for paying.").waitFor();
+    await frame.getByText("If you have already paid, please do not pay again").waitFor();
     // Another of the clinic's links is followed. The same where the clinic's page has begun with free times
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
@@ -301,7 +301,7 @@ test("on another site's page the session outlasts a change of language and a pay
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goBack();
-    await frame.getByText("You have already opened the page for paying.").waitFor();
+    await frame.getByText("If you have already paid, please do not pay again").waitFor();
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).click();
     await page.waitForURL(/reservations.*7206/);

@@ -15,14 +15,14 @@ test.each(sizes)(
   "on %s another insurance with earlier times is offered, and the patient can go back",
   async (_, size) => {
     const page = await run.open(dermatology(REGIONAL), size);
-    const offer = page.getByRole("region", { name: "Worth a look" });
+    const offer = page.getByRole("region", { name: "Another option" });
     await offer.getByText("First available time today").waitFor();
     await expectNoBarriers(page);
     await offer.getByRole("button", { name: "See these times" }).click();
     await page.getByText("Dr. Irene Santi").first().waitFor();
     await expectNoBarriers(page);
     // On a phone the header leads there, too.
-    await page.getByRole("button", { name: "Back to your own choice" }).first().click();
+    await page.getByRole("button", { name: "Back to your first choice" }).first().click();
     await offer.waitFor();
     await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
     await offer.getByRole("button", { name: "See these times" }).click();
@@ -105,7 +105,7 @@ test.each(sizes)("on %s doctors without a free time this week are named with the
   // What a clinic's link may be widened by is for the search for times alone.
   run.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
   const page = await run.open(`?areaid=1${dermatology()}`, size);
-  await page.getByRole("heading", { name: "Other doctors, later" }).waitFor();
+  await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();
   await expectNoBarriers(page);
   await page.getByText("Dr. Sofia Lindqvist").waitFor();
   await page.getByRole("button", { name: "See available times" }).click();

@@ -252,7 +252,7 @@ test.each(frontEnds)("%s shows also what an earlier system knew hardly anything 
   await enterCode(page);
   await page.getByText("Knee examination").waitFor();
   await page.getByText("Plaster cast").click();
-  await page.getByText("There are no documents for this visit").waitFor();
+  await page.getByText("There are no documents for this appointment").waitFor();
   await expectNoBarriers(page);
   for (const id of ["8323", "8326"]) {
     await goTo(page, front, `dossier/user/1012${front.list}`);
@@ -305,7 +305,7 @@ test.each(frontEnds)("%s looks for a relative's new documents, and says what the
     await button(page, "Check for updates").click();
   };
   await look();
-  await page.getByText("The clinic does not know this about Leo Rinaldi yet").waitFor();
+  await page.getByText("The clinic does not have this information about Leo Rinaldi yet").waitFor();
   if (front === newer) await page.keyboard.press("Escape");
   await look();
   await dialog.waitFor({ state: "detached" });
@@ -349,15 +349,15 @@ test("whoever has sent a document goes back from it, and not to the form", async
 
 test("a document that is on its way appears by itself, and a lost one can be asked for again", async () => {
   const page = await openRecord(classic, "/documents/9206");
-  await page.getByText("We are fetching this document").waitFor();
+  await page.getByText("We are getting this document").waitFor();
   await app.pass(15);
   await app.pass(15);
   await button(page, "Open").waitFor();
   await goTo(page, classic, `${anna}/documents/9207`);
-  await page.getByText("We are fetching this document").waitFor();
+  await page.getByText("We are getting this document").waitFor();
   await app.pass(60);
   await button(page, "Try again").click();
-  await page.getByText("We are fetching this document").waitFor();
+  await page.getByText("We are getting this document").waitFor();
 });
 
 test("a file is downloaded, and the app stays and says so where the clinic hasn't got it", async () => {

@@ -54,8 +54,8 @@ export const classic: FrontEnd = {
     await page.getByText("Cholesterol test result").click();
   },
   async askForDocument(page) {
-    await button(page, "Ask for it").click();
-    await page.getByText("You have asked for this document").waitFor();
+    await button(page, "Request document").click();
+    await page.getByText("You have requested this document").waitFor();
   },
   startPayment: (page) => button(page, /^Pay to open/).click(),
   passcode: "2468",
@@ -90,8 +90,8 @@ export const newer: FrontEnd = {
   chooseResult: (page) => page.getByText("Cholesterol test").click(),
   async askForDocument(page) {
     await page.getByText("Copy of your file").click();
-    await button(page, "Ask for it").click();
-    await button(page, /^Asked for on/).waitFor();
+    await button(page, "Request document").click();
+    await button(page, /^Requested on/).waitFor();
     await page.goBack();
   },
   async startPayment(page) {

@@ -527,7 +527,7 @@ test("on a kiosk a payment in advance that reaches the clinic late is being conf
   // Nor is whoever has paid told to do so while the clinic is being asked.
   run.platform.control({ delay: 1000 });
   await page.getByRole("button", { name: /^Pay €/ }).click();
-  await page.getByText("We have your booking").waitFor();
+  await page.getByText("We have received your booking").waitFor();
   expect(await page.getByText(/not paid|will be cancelled/).count()).toBe(0);
   run.platform.control({ delay: 0, advance: 60 });
   await page.getByText("Your appointment is booked.").waitFor();
@@ -556,7 +556,7 @@ test("on a kiosk the last page says that a payment in advance is still due", asy
   await page.goBack();
   await page.getByRole("button", { name: "Pay later", exact: true }).click();
   await page.getByText("not paid yet").waitFor();
-  await page.getByText(/What is not paid by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
+  await page.getByText(/Appointments not paid by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
   await expectNoBarriers(page);
   await run.pass(11);
   await page.waitForURL(/#search/);

@@ -449,7 +449,7 @@ test.each([
   const closed = ["password", "family/new", "payment_method", "advanced_options"].map((part) => `profile/${part}`);
   for (const route of [...closed, "dossier", ...others]) {
     await type(route);
-    await page.getByText("The clinic’s link opens only what it is for.").waitFor();
+    await page.getByText("The clinic’s link opens only part of the app.").waitFor();
     await signInButton(page).waitFor();
     await page.goBack();
     await purpose.waitFor();
@@ -473,7 +473,7 @@ test.each([
 
 test("a link to pay opens no other page that somebody has written into its address", async () => {
   const page = await app.open(paymentLink().replace(/#.*/, "#profile/password"), phone);
-  await page.getByText("The clinic’s link opens only what it is for.").waitFor();
+  await page.getByText("The clinic’s link opens only part of the app.").waitFor();
 });
 
 test.each([
@@ -562,7 +562,9 @@ test.each([
     const page = await app.open(link);
     await page.getByText(ask).waitFor();
     await app.signIn(page);
-    await page.getByText("The link may be for another account. If so, sign out and open it again.").waitFor();
+    await page
+      .getByText("This link may be for another account. If so, please sign out and open the link again.")
+      .waitFor();
     const signOut = async () => {
       await hook(page, "logged-user-menu").click();
       await hook(page, "logout-button").click();
@@ -573,13 +575,13 @@ test.each([
     expect(await page.getByText(ask).count()).toBe(0);
     await app.signIn(page, "ines.costa");
     await comeToRest(page);
-    expect(await page.getByText("The link may be for another account").count()).toBe(0);
+    expect(await page.getByText("This link may be for another account").count()).toBe(0);
     await signOut();
     await page.goto("about:blank");
     await page.goto(`${app.platform.url}/kiv/index.php${link}`);
     await page.getByText(ask).waitFor();
     await app.signIn(page);
-    await page.getByText("The link may be for another account").waitFor();
+    await page.getByText("This link may be for another account").waitFor();
     await signOut();
     await app.signIn(page, "petra.lenz");
     await page.getByRole("main").getByText(what).first().waitFor();
@@ -596,9 +598,9 @@ test("a link that is used up leads to its page by the sign-in", async () => {
 
 test.each([
   ["#profile/advanced_options", "Privacy"],
-  ["#dossier/user/1017/documents/8202", "The link may be for another account"],
-  ["?enableNewDossier=1#dossier/user/1017/documents/8202", "The link may be for another account"],
-  ["#dossier/user/1017/auth", "The link may be for another account"],
+  ["#dossier/user/1017/documents/8202", "This link may be for another account"],
+  ["?enableNewDossier=1#dossier/user/1017/documents/8202", "This link may be for another account"],
+  ["#dossier/user/1017/auth", "This link may be for another account"],
 ])("a link to %s is followed after the sign-in", async (address, text) => {
   const page = await app.open(address, phone);
   await app.signIn(page);

@@ -55,7 +55,7 @@ test("a phone's camera reads the prescription", async () => {
   const page = await openForm(phone);
   await page.context().grantPermissions(["camera"]);
   await page.getByRole("button", { name: "Scan your prescription" }).click();
-  await page.getByText("Code read").waitFor();
+  await page.getByText("The code was scanned").waitFor();
   await expectNoBarriers(page);
   expect(await hook(page, "scan-code").inputValue()).toBe(code);
   await hook(page, "scan-confirm").click();

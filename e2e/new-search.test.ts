@@ -40,7 +40,7 @@ test.each(sizes)(
     const page = await openSearch(size, { kivSecondConfigurationTemplate: "" });
     await card(page, "activities").click();
     await page.getByRole("combobox").fill("ecgx");
-    await page.getByText("Nothing fits what you typed").waitFor();
+    await page.getByText("Nothing found. Try another word, or clear the field").waitFor();
     await page.getByRole("combobox").fill("ecg");
     await expectNoBarriers(page);
     await page.getByRole("option", { name: /^Electrocardiogram/ }).click();

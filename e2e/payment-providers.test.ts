@@ -94,7 +94,7 @@ describe("cards", () => {
     await button(page, "Continue").click();
     await page.getByText(/check the security code/).waitFor();
     await page.getByLabel("Security code").fill("123");
-    await page.getByLabel(/Remember this card/).check();
+    await page.getByLabel(/Save this card/).check();
     await button(page, "Continue").click();
     await button(page, /1000/).waitFor();
     await button(page, PAY).click();
@@ -168,7 +168,7 @@ describe("a payment page of the provider", () => {
     await button(page, PAY).click();
     await button(page, "Cancel and go back").click();
     await page.waitForURL(/#reservations/);
-    await page.getByText("You have begun to pay for this appointment").waitFor();
+    await page.getByText("If you have already paid, please do not pay again").waitFor();
     expect(await page.getByText("You have not paid for the appointment yet.").count()).toBe(0);
   });
 
@@ -214,7 +214,7 @@ it("a payment that is cancelled in its frame is over, and can be made afterwards
   await button(page, PAY).click();
   await frame.getByLabel("Card number").fill(accepted);
   await frame.getByRole("button", { name: PAY }).click();
-  await page.getByText("Paid, thank you").waitFor();
+  await page.getByText("Payment received. Thank you.").waitFor();
 });
 
 describe("a form that the provider's script draws", () => {
@@ -259,7 +259,7 @@ describe("a form that the provider's script draws", () => {
     await button(page, PAY).click();
     await checkout.getByLabel("Card number").fill(accepted);
     await checkout.getByRole("button", { name: /^Pay €/ }).click();
-    await page.getByText("Paid, thank you").waitFor();
+    await page.getByText("Payment received. Thank you.").waitFor();
   });
 
   it("is believed by its own word only, and the clinic's word counts", async () => {

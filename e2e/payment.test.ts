@@ -175,9 +175,9 @@ test("a document is paid at its route", async () => {
 test("a payment request shows how it stands, also after a reload", async () => {
   const page = await openPayment("request/8101/userid/1017", phone);
   await payNow(page).click();
-  await page.getByRole("heading", { name: "Paid, thank you" }).waitFor();
+  await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
   await page.reload();
-  await page.getByRole("heading", { name: "Paid, thank you" }).waitFor();
+  await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
   await expectNoBarriers(page);
 });
 
@@ -195,7 +195,7 @@ test("a request that was not paid can be paid from the page of its success; one 
   await payNow(page).click();
   await page.waitForURL(/8101\/userid\/1017$/);
   await payNow(page).click();
-  await page.getByRole("heading", { name: "Paid, thank you" }).waitFor();
+  await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
 
   await page.goto(`${app.platform.url}/kiv/index.php#payment/request/8108/userid/1017`);
   await button(page, /^Pay €/).click();
@@ -227,7 +227,7 @@ test("an appointment that is cancelled while its payment is open tells of the mo
   const other = await app.openBeside(page, "#reservations/print/7206");
   await button(other, "Cancel appointment").click();
   const dialog = other.getByRole("dialog");
-  await dialog.getByText(/You have begun to pay/).waitFor();
+  await dialog.getByText(/You started to pay/).waitFor();
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await button(page, /^Pay €/).click();
   await atAppointment(page, "7206");
@@ -254,7 +254,7 @@ test("the phone app pays a booking on the clinic's page, which returns to the ap
   const returning = requestedAddress(browserView, "tretigli://");
   await payNow(browserView).waitFor();
   // Nobody has been at the provider's yet.
-  expect(await browserView.getByText(/already opened/).count()).toBe(0);
+  expect(await browserView.getByText(/If you have already paid/).count()).toBe(0);
   await payNow(browserView).click();
   const address = await returning;
   expect(address).toContain("response=success");

@@ -190,7 +190,7 @@ test("a changed privacy policy is accepted once", async () => {
   await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor();
   await expectNoBarriers(page);
   await page.getByRole("checkbox").click();
-  await page.getByRole("button", { name: "Accept and go on" }).click();
+  await page.getByRole("button", { name: "Accept and continue" }).click();
   await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor({ state: "detached" });
   await expect.poll(() => page.url()).toMatch(/#reservations/);
 });
@@ -208,7 +208,7 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
   await dialog.getByLabel("What do you want to do?").selectOption("Add as a family member of");
   await dialog.getByLabel(/Anna Rinaldi/).waitFor();
   await expectNoBarriers(page);
-  await dialog.getByLabel("What do you want to do?").selectOption("Save all the same");
+  await dialog.getByLabel("What do you want to do?").selectOption("Save anyway");
   await dialog.getByRole("button", { name: "Continue" }).click();
   await alert(page, /The patient has been saved/);
   await expect.poll(() => page.url()).toMatch(/#patients\/query\/.*userid/);
@@ -217,7 +217,7 @@ test("the front desk registers a patient in spite of a likeness, and changes ano
   await page.getByLabel("Email address").fill("patient@demo.example");
   await save.click();
   await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
-  await page.getByRole("dialog").getByRole("button", { name: "Save all the same" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Save anyway" }).click();
   await alert(page, /The patient has been saved/);
   expect(sent("PUT users/1012").map(({ email, fname }) => [email, fname])).toEqual([
     ["patient@demo.example", undefined],

@@ -73,7 +73,7 @@ test.each(sizes)("on %s a visitor registers and books in one go", async (_, view
 test("a clinic that works out the tax code asks all that it takes, and how it may write", async () => {
   app.platform.control({ settings: { enableAutomaticCFCalc: 1, showRegistrationCommunicationOptions: 1 } });
   const page = await app.open("#profile/register", phone);
-  await page.getByRole("region", { name: "How may we write to you?" }).getByLabel("Text message").waitFor();
+  await page.getByRole("region", { name: "How can we contact you?" }).getByLabel("Text message").waitFor();
   const answers = {
     "First name": "Anna",
     "Last name": "Rinaldi",
@@ -167,7 +167,7 @@ test("whoever has just registered corrects the contact to which the clinic sends
   await ask();
   // Anna's.
   await correct("+39 320 555 1001");
-  await page.getByText("Somebody else uses this mobile number already.").waitFor();
+  await page.getByText("Somebody else already uses this mobile number.").waitFor();
   await page.reload();
   await correct("+39 320 555 7799");
   const name = page.locator("#inputUserAddress");
@@ -231,8 +231,8 @@ test("somebody who has an account is told before a second one is made", async ()
   await register(page).click();
   await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
   expect(calls("POST fn=register_user")).toBe(0);
-  await page.getByRole("button", { name: "Change the contact" }).click();
-  await page.getByText("Another account has this contact.").waitFor();
+  await page.getByRole("button", { name: "Change email or number" }).click();
+  await page.getByText("Another account already uses this.").waitFor();
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
 });
 
@@ -247,7 +247,7 @@ test("whom the front desk has noted takes that account, and finds again what was
   await field(page, "Choose a password").fill("Tigli-2026");
   await wrong.waitFor({ state: "detached" });
   await register(page).click();
-  await page.getByRole("button", { name: "It is my account" }).click();
+  await page.getByRole("button", { name: "Get a new password" }).click();
   await page.getByText("We have sent you a code").waitFor();
   await page.keyboard.type("123456");
   await hook(page, "forgot-password-login-btn").click();
@@ -268,7 +268,7 @@ test("whoever the clinic knows is no relative of their own, and books the time t
   await fillIn(page, { "Mobile number": "320 555 7788" });
   await register(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
-  await page.getByText("we will add").waitFor();
+  await page.getByText("We will then add").waitFor();
   await page.getByLabel("Password").fill("demo-clinic");
   await page.getByRole("button", { name: "Sign in", exact: true }).click();
   await confirmContact(page);
@@ -289,7 +289,7 @@ test("a child who registers with a parent's number waits half an hour for the pa
   await fillIn(page, { "Mobile number": "+393205551001" });
   await register(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
-  const promise = page.getByText("we will add");
+  const promise = page.getByText("We will then add");
   await promise.waitFor();
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("+393205551001");
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
@@ -375,12 +375,12 @@ test.each([
 
     const later = await app.open();
     await later.goto(`${app.platform.url}/demo/invitation`);
-    await later.getByText("This invitation can no longer be opened").waitFor();
+    await later.getByText("This invitation link no longer works").waitFor();
     await app.signIn(later);
     await later.waitForURL(/#reservations/);
     // Whoever is signed in where it is opened once more must not change their own password.
     await later.goto(`${app.platform.url}/demo/invitation`);
-    await later.getByText("This invitation has been used already. You are signed in as Anna Rinaldi.").waitFor();
+    await later.getByText("This invitation has already been used. You are signed in as Anna Rinaldi.").waitFor();
     await later.waitForURL(/#reservations/);
     await later.goto(later.url().replace(/#.*/, "#profile/invitation/search-fallback/query/activityid%3D201"));
     await later.waitForURL(/#search/);
@@ -405,7 +405,7 @@ test("somebody who comes from an identity provider adds only what is missing", a
   await page.reload();
   await expect.poll(() => field(page, "First name").inputValue()).toBe("Sara");
   const elsewhere = await app.open(new URL(page.url()).hash);
-  await elsewhere.getByText("This sign-on has expired").waitFor();
+  await elsewhere.getByText("Your sign-in has expired").waitFor();
 
   await field(page, "Mobile number").fill("+393205557799");
   await field(page, "Email address").fill("sara.zanetti@demo.example");
@@ -601,7 +601,7 @@ test("whoever has an account signs in by a link for one visit, and books with th
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   // Whoever looks at the other way meanwhile still finds the free times.
-  await page.getByRole("link", { name: "Go on without an account" }).click();
+  await page.getByRole("link", { name: "Continue without an account" }).click();
   await expectNoBarriers(page);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   await app.signIn(page);

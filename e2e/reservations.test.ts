@@ -131,5 +131,5 @@ test("an address that names another patient says so, and shows one's own appoint
   const page = await openAppointments(desktop, "reservations/userid/1017");
   await card(page, "Follow-up visit").first().waitFor();
   expect(new URL(page.url()).hash).toBe("#reservations");
-  await page.getByText("The link may be for another account.").waitFor();
+  await page.getByText("This link may be for another account.").waitFor();
 });

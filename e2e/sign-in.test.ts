@@ -146,7 +146,7 @@ test("a renewed password whose answer is lost is tried at the sign-in", async ()
   await page.getByLabel("New password").fill("Stronger-2026");
   await loseAnswer(page, "_renewpassword");
   await byName(page, "Save password").click();
-  await alert(page, "We cannot tell whether your new password is saved.");
+  await alert(page, "We do not know if your new password was saved.");
   await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
   await signInAs(page, "gaia.serra", "Stronger-2026");
   await page.locator("#inputUserPassword").waitFor({ state: "detached" });
@@ -168,7 +168,7 @@ test.each([
   }
   await heading(page, "Our privacy policy has changed");
   await page.getByRole("checkbox").click();
-  await byName(page, "Accept and go on").click();
+  await byName(page, "Accept and continue").click();
   await heading(page, "Choose a new password");
   await page.getByLabel("New password").fill("Stronger-2026");
   await app.pass(1);
@@ -347,7 +347,7 @@ test("clinics that send passwords tell on the sign-in page what became of it", a
   await page.locator("#forgot-first-attempt").waitFor();
   expect(await page.locator("#inputUserAddress").inputValue()).toBe("+393205551001");
   await byName(page, "No password yet?").click();
-  await page.getByText("Please also check that your contact is right: +393205551001").waitFor();
+  await page.getByText("Please also check that this is right: +393205551001").waitFor();
   // Anybody could have typed the number, and would lead the next password to their own.
   expect(await byName(page, "Correct it").count()).toBe(0);
   await app.pass(31);

@@ -94,7 +94,7 @@ test("a message waits for its writer who signs out in another window, also while
   await expect.poll(() => page.getByLabel("Name").inputValue()).toBe("Petra Lenz");
   expect(await message.inputValue()).toBe("");
   await signOut(other);
-  await page.getByText("has left something unsaved").waitFor();
+  await page.getByText("left something unsaved here").waitFor();
 
   // What she begins before she signs in is another message.
   await openHelp();

@@ -83,7 +83,7 @@ test("a doctor who answers on a phone sees whom, and finds the list as it stood"
   await question.getByText("Your message has not been sent yet").waitFor();
   await expect.poll(() => isSeen(question)).toBe(true);
   await page.getByRole("article").filter({ has: question }).getByText("Close the conversation").click();
-  await page.getByRole("dialog").getByText("What you have written there is not sent yet, and will be gone.").waitFor();
+  await page.getByRole("dialog").getByText("Your last message has not been sent yet, and will be deleted.").waitFor();
   await page.getByRole("button", { name: "No", exact: true }).click();
 
   // Signing out would take the answer along.

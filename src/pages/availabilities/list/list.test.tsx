@@ -75,10 +75,10 @@ test.each<[string, object, string[]]>([
 test("the first day is told as long as nobody has gone to an earlier one", async () => {
   const query = { activityid: "12", start_date: "20/03/2026" };
   const { KIV, store, next } = await open({ slots: day(1, "2026-03-20"), query });
-  screen.getByText(/^Only from/);
+  screen.getByText(/^Only times from/);
   act(() => void store.dispatch(goToDateResults(KIV, new Date(2026, 2, 9))));
   await act(() => next().answer(found(day(1, "2026-03-09"))));
-  expect(screen.queryByText(/^Only from/)).toBeNull();
+  expect(screen.queryByText(/^Only times from/)).toBeNull();
 });
 
 test("on a wide screen the sixth time opens the row, and only then can be chosen", async () => {
@@ -259,7 +259,7 @@ describe("moving an appointment", () => {
     await act(async () => {
       for (const request of requests.splice(0)) request.answer({ result: "OK", return: { user_payment: 0 } });
     });
-    expect(screen.queryAllByText(/the clinic keeps a payment card/)).toHaveLength(isTold ? 1 : 0);
+    expect(screen.queryAllByText(/you need a saved payment card/)).toHaveLength(isTold ? 1 : 0);
   });
 });
 
