@@ -116,7 +116,7 @@ test("whoever refuses an earlier time keeps the visit, and hears of no cancellat
   // Taken in another window, it is the visit that the patient has now.
   offered.replaceable_resid = "";
   await refuse.click();
-  await page.getByText("This time is no longer on offer.").waitFor();
+  await page.getByText("This time is no longer available.").waitFor();
   await page.getByText("Confirmed", { exact: true }).waitFor();
   offered.replaceable_resid = replaceable_resid;
   await page.reload();

@@ -276,7 +276,7 @@ test.each(frontEnds)("a late payment opens a document by itself in %s", async (_
   await page.waitForURL(/providers\/wallet/);
   await page.getByLabel("Card number").fill("4000 0000 0000 0008");
   await button(page, /^Pay €/).click();
-  const onItsWay = page.getByText(/Your payment is on its way/);
+  const onItsWay = page.getByText(/After that you can open the document/);
   await onItsWay.waitFor();
   await goTo(page, front, `dossier/user/1017${front.episode("8001")}`);
   await onItsWay.waitFor();

@@ -186,7 +186,7 @@ const wordings: Record<string, string> = {
   "The new time is yours. Your appointment at the old time has been cancelled.":
     "Il nuovo orario è suo. L'appuntamento all'orario precedente è stato annullato.",
   "Thank you, we look forward to seeing you.": "Grazie, la aspettiamo.",
-  "This time is no longer free.": "Questo orario non è più libero.",
+  "This time is no longer available.": "Questo orario non è più libero.",
   "This time has just been taken. Please choose another one.":
     "Questo orario è appena stato preso. Ne scelga un altro.",
   "This appointment can no longer be cancelled.": "Questo appuntamento non si può più annullare.",

@@ -110,7 +110,7 @@ const move = (call: SignedInCall, one: Appointment) => {
 
 const replace = (call: SignedInCall, kept: Appointment, replaceable_resid: string) => {
   const replaced = appointments(call.clinic).get(replaceable_resid);
-  if (!isActive(kept) || kept.start <= call.clinic.wall()) throw refusal("This time is no longer free.");
+  if (!isActive(kept) || kept.start <= call.clinic.wall()) throw refusal("This time is no longer available.");
   if (!replaced || replaced === kept || replaced.userid !== kept.userid || !isActive(replaced)) {
     throw refusal("There is no such appointment to replace.");
   }
