@@ -180,6 +180,29 @@ test.each(everywhere)("whoever comes back to a long list of %s finds their place
   await isOpened();
 });
 
+test.each(everywhere)("the code leads back to the place in a long list of %s", async (_, front, viewport) => {
+  app.platform.control({ healthDocuments: 100, sessionLimits: { idle: 7200, absolute: 7200 } });
+  const page = await openRecord(front, "", viewport);
+  const row = page.getByText("Dr. Elena Marchetti");
+  const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
+  await row.click();
+  await isOpened();
+  // The code is asked for on the way back …
+  await app.pass(31 * 60);
+  await page.goBack();
+  await enterCode(page);
+  await expect.poll(() => isInView(row)).toBe(true);
+  await row.click();
+  await isOpened();
+  // … or already on the page that was opened from the list.
+  await app.lookAway(page, 31 * 60);
+  await enterCode(page);
+  await isOpened();
+  await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
+  await waitForRoute(page, front.list);
+  await expect.poll(() => isInView(row)).toBe(true);
+});
+
 test("a list that is drawn again on the way back stays where it was", async () => {
   app.platform.control({ healthDocuments: 100 });
   const page = await openRecord(classic, "", phone);

@@ -75,16 +75,27 @@ export function leadToOwnRecord(KIV: Kiv, userid: Id | null | undefined, lead: (
 
 const BEHIND_CODE = "recordBehindCode";
 
-/** For when the record has been opened, also by somebody who has had to sign in anew meanwhile. */
-export const keepBehindCode = (KIV: Kiv, userid: Id | null): void =>
-  void KIV.localStorage.memory.set(BEHIND_CODE, { userid: String(userid), route: KIV.getCurrentRoute() ?? "" });
+/**
+ * Saves the page that was asked for until the record has been opened, also for somebody who has to sign in anew
+ * meanwhile. The state of its history entry tells where its list stood, and whether it was opened from a list.
+ */
+export function keepBehindCode(KIV: Kiv, userid: Id | null): void {
+  const { state } = window.history;
+  KIV.localStorage.memory.set(BEHIND_CODE, { userid: String(userid), route: KIV.getCurrentRoute() ?? "", state });
+}
 
 export const forgetBehindCode = (KIV: Kiv): void => void KIV.localStorage.memory.unset(BEHIND_CODE);
 
-/** The page of this person's record that was asked for. */
-export function takeBehindCode(KIV: Kiv, userid: Id | null): string | undefined {
+/** Opens the page of this person's record that was asked for, in place of the code's. False when there was none. */
+export function openBehindCode(KIV: Kiv, userid: Id | null): boolean {
   const behind = KIV.localStorage.memory.take(BEHIND_CODE);
-  return behind?.userid === String(userid) ? behind.route : undefined;
+  if (!behind?.route || behind.userid !== String(userid)) return false;
+  const { state } = window.history;
+  KIV.navigate(behind.route, { replace: true });
+  // The page looks for its place as soon as it is shown.
+  window.history.replaceState({ ...state, ...behind.state }, "");
+  KIV.forceNavigate(behind.route);
+  return true;
 }
 
 /** The access record of the newer front end, which is made when there is none. */

@@ -152,7 +152,7 @@ export interface InMemory {
   /** The booking that is on its way. */
   bookingUnderWay: { settled: Promise<void>; patient: Id | null };
   /** Whose record somebody wanted to see, and what of it, before they were asked for its code. */
-  recordBehindCode: { userid: string; route: string };
+  recordBehindCode: { userid: string; route: string; state: object | null };
   homePage: HomeStore;
   contactForm: ContactStore;
 }

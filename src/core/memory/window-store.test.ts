@@ -63,7 +63,7 @@ test.each([
 test("files and other things in memory have the same owner, and are written to no store", () => {
   sessionStorage.clear();
   const store = windowStore({}, "7");
-  const recordBehindCode = { userid: "7", route: "letter" };
+  const recordBehindCode = { userid: "7", route: "letter", state: null };
   store.memory.set({ recordBehindCode });
   const found = () => store.memory.get("recordBehindCode");
   store.passOn("", true);

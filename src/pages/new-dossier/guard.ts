@@ -7,7 +7,7 @@ import {
   isManagedRecord,
   keepBehindCode,
   leadToOwnRecord,
-  takeBehindCode,
+  openBehindCode,
 } from "../../health-record/access.ts";
 import { healthRecordUser } from "../../records/health-record-user.ts";
 import { history } from "../../screen/index.ts";
@@ -37,9 +37,7 @@ export function goBack(KIV: Kiv, showAbove: () => void): void {
 }
 
 export function openRecord(KIV: Kiv, userid: Id | null): void {
-  const route = takeBehindCode(KIV, userid);
-  if (route) KIV.navigate(route, { trigger: true, replace: true });
-  else lead(() => KIV.trigger("new-dossier:show", userid));
+  if (!openBehindCode(KIV, userid)) lead(() => KIV.trigger("new-dossier:show", userid));
 }
 
 /** Asks for what opens the record, and then shows the page that the person is on now. */

@@ -1,7 +1,7 @@
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Outcome } from "../../../core/page/outcome.ts";
-import { nextAccessStep, readAccess, takeBehindCode } from "../../../health-record/access.ts";
+import { nextAccessStep, openBehindCode, readAccess } from "../../../health-record/access.ts";
 import { isRefusedCode } from "../../../health-record/code.ts";
 import { awaitAccess, missingDatumText } from "../../../health-record/outcomes.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -130,7 +130,8 @@ export function showAccess(KIV: Kiv, app: DossierApp, userid: string): void {
   else {
     const { otpVerificationSuccess: msg } = app.state;
     app.state.otpVerificationSuccess = undefined;
-    leadTo(KIV, takeBehindCode(KIV, userid) ?? routes.record(userid));
+    // A message scrolls to the top, so it comes before the list goes on where it stood.
     if (msg) KIV.execute("KIV:alert", { type: "success", msg: t(msg) });
+    if (!openBehindCode(KIV, userid)) leadTo(KIV, routes.record(userid));
   }
 }
