@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { desktop, expectNoBarriers, hook, journeys, phone, sizes } from "./journey.ts";
+import { desktop, expectNoBarriers, hook, isSeen, journeys, phone, sizes } from "./journey.ts";
 
 const app = journeys();
 
@@ -120,12 +120,28 @@ test("a search begins with the own insurance after the sign-in, and a link shows
   await payer(page).getByText("Times and prices for “I pay myself”").waitFor();
 });
 
-test("a patient reads that an insurance may not be that of the person who is booked for", async () => {
-  const page = await openSummary(FOLLOW_UP);
+test.each([
+  ["a low laptop", { width: 1280, height: 680 }],
+  ["a small phone", { width: 320, height: 568 }],
+])("on %s the patient and the doubt about the insurance stay in sight", async (_, viewport) => {
+  const page = await openSummary(FOLLOW_UP, viewport);
   const choose = (name: string) => page.getByRole("option", { name }).click();
   const forTeresa = page.getByText("Payment: “Salus Mutua”. Please check that this is right for Teresa Rinaldi.");
+  const patient = page.getByText("Appointment for", { exact: false }).locator("strong");
+  expect([await patient.innerText(), await isSeen(patient)]).toEqual(["Anna Rinaldi", true]);
   await choose("Teresa Rinaldi");
   await forTeresa.waitFor();
+  await page.locator("h1").scrollIntoViewIfNeeded();
+  expect([await patient.innerText(), await isSeen(patient), await isSeen(forTeresa)]).toEqual([
+    "Teresa Rinaldi",
+    true,
+    true,
+  ]);
+  // The bar hides nothing at the end of the page.
+  const last = page.getByRole("button", { name: /^Write a note|^Your note/ });
+  await page.mouse.move(150, 200);
+  await page.mouse.wheel(0, 5000);
+  await expect.poll(() => isSeen(last)).toBe(true);
   await expectNoBarriers(page);
   await choose("Anna Rinaldi");
   await forTeresa.waitFor({ state: "detached" });
@@ -134,7 +150,7 @@ test("a patient reads that an insurance may not be that of the person who is boo
   await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
   await hook(page, "deferred-confirm").waitFor();
   await choose("Teresa Rinaldi");
-  await forTeresa.waitFor();
+  await expect.poll(() => isSeen(forTeresa)).toBe(true);
 });
 
 test("a time that is not free with the own insurance stays, and its page says so", async () => {

@@ -11,9 +11,15 @@ interface UiStickyButtonProps {
   e2eid?: string;
 }
 
+interface UiStickyBarProps extends UiStickyButtonProps {
+  /** Shown above the button, because the bar may cover it on the page. */
+  about?: ReactNode;
+}
+
 /** The page's main action on a phone, always within reach of the thumb. */
-export const UiStickyButton = memo((props: UiStickyButtonProps) => (
+export const UiStickyButton = memo(({ about, ...props }: UiStickyBarProps) => (
   <div className="ui-bottom-bar">
+    {about}
     <UiBarButton {...props} />
   </div>
 ));

@@ -1,4 +1,4 @@
-import { memo, useId, useRef, useState } from "react";
+import { memo, type ReactNode, useId, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { afterSecondTap } from "../../core/page/second-tap.ts";
 import { t } from "../../phrases/translator.ts";
@@ -25,10 +25,13 @@ interface UiBookButtonProps {
   disabled?: boolean;
   /** Ids of what is booked. */
   describedBy?: string;
+  /** Shown above the button, because its bar may cover it on the page. */
+  about?: ReactNode;
 }
 
 interface LayoutProps {
   data: BookButtonTexts;
+  about: ReactNode;
   disabled: boolean;
   describedBy?: string;
   confirming: boolean;
@@ -37,7 +40,8 @@ interface LayoutProps {
 }
 
 /** Books on the second click only: the first one shows what the patient agrees to. */
-export const UiBookButton = memo(({ data, validate, onClick, disabled = false, describedBy }: UiBookButtonProps) => {
+export const UiBookButton = memo((props: UiBookButtonProps) => {
+  const { data, validate, onClick, disabled = false, describedBy, about } = props;
   const [confirming, setConfirming] = useState(false);
   // Where the first button was, a phone has the second one and a desktop the backdrop: the second tap of a double tap
   // must neither agree to what nobody has read nor close it.
@@ -61,13 +65,14 @@ export const UiBookButton = memo(({ data, validate, onClick, disabled = false, d
   // A sheet would cover what is booked.
   const isLow = useWindowQuery("(max-height: 29.99rem)");
   const Layout = isMobile && !isLow ? Sheet : DialogButton;
-  return <Layout {...{ data, disabled, describedBy, confirming, next, back }} />;
+  return <Layout {...{ data, about, disabled, describedBy, confirming, next, back }} />;
 });
 
-function DialogButton({ data, disabled, describedBy, confirming, next, back }: LayoutProps) {
+function DialogButton({ data, about, disabled, describedBy, confirming, next, back }: LayoutProps) {
   const textId = useId();
   return (
     <>
+      {about}
       <UiButton disabled={disabled} describedBy={describedBy} onClick={next} width="100%" e2eid="summary-book-btn">
         {data.firstStepButtonTitle}
       </UiButton>
@@ -92,12 +97,13 @@ function DialogButton({ data, disabled, describedBy, confirming, next, back }: L
   );
 }
 
-function Sheet({ data, disabled, describedBy, confirming, next, back }: LayoutProps) {
+function Sheet({ data, about, disabled, describedBy, confirming, next, back }: LayoutProps) {
   return createPortal(
     <>
       {confirming && <div className="ui-book-sheet__shade" aria-hidden="true" onClick={back} />}
       <div className={classes("ui-bottom-bar ui-book-sheet", confirming && "ui-book-sheet--open")}>
         <div className="ui-book-sheet__text">
+          {about}
           <UiText size="large" weight="bold">
             {data.title}
           </UiText>

@@ -19,6 +19,7 @@ import { getBookableUsers } from "../../../visit/store/index.ts";
 import { readVisit } from "../../../visit/visit.ts";
 import { useKeptForm } from "../keeping.ts";
 import { AnswersNotice } from "../patient/answers-notice.tsx";
+import { AppointmentFor } from "../patient/appointment-for.tsx";
 import { PayerNotice } from "../patient/payer-notice.tsx";
 import { PersonChoice } from "../patient/person-choice.tsx";
 import { addPerson, choosePerson, leaveDeferredToSearch, returnToOriginalSearch } from "./leaving.ts";
@@ -158,7 +159,7 @@ function DeferredBookFor() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
   const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
-  const { insuranceid, insuranceTitle, user_idnumber } = useDeferred((state) => state.global.deferredObject);
+  const { user_idnumber } = useDeferred((state) => state.global.deferredObject);
   const isAnsweredBefore = useDeferred((state) => state.requestFields.isAnsweredBefore && hasAnswers(state));
   useAppEvent("data:changed", (data) => {
     if (data === "family" && !KIV.isAdminLoggedIn()) dispatch(setPeople(getBookableUsers(KIV)));
@@ -174,20 +175,31 @@ function DeferredBookFor() {
         onAdd={() => dispatch(addPerson(KIV, "profile/family/new"))}
       />
       <div className="qv-patient-notices">
-        <PayerNotice person={selectedUser} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />
+        {!KIV.config.isMobile() && <DeferredPayerNotice />}
         <AnswersNotice person={selectedUser} isAnsweredBefore={isAnsweredBefore} />
       </div>
     </>
   );
 }
 
+function DeferredPayerNotice() {
+  const person = useDeferred((state) => state.userSelect.selectedUser);
+  const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
+  return <PayerNotice person={person} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />;
+}
+
 function DeferredConfirmButton() {
   const KIV = useKiv();
   const dispatch = useDeferredDispatch();
-  const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
-  return (
-    <Button onClick={() => void dispatch(bookDeferred(KIV))} e2eid="deferred-confirm">
-      {t("Deferred Resume Confirm")}
-    </Button>
+  const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
+  const onClick = () => void dispatch(bookDeferred(KIV));
+  const button = { onClick, children: t("Deferred Resume Confirm"), e2eid: "deferred-confirm" };
+  if (!KIV.config.isMobile()) return <UiButton {...button} />;
+  const people = KIV.isAdminLoggedIn() && selectedUser ? [selectedUser] : usersList;
+  const about = (
+    <AppointmentFor people={people} chosen={selectedUser?.id}>
+      <DeferredPayerNotice />
+    </AppointmentFor>
   );
+  return <UiStickyButton about={about} {...button} />;
 }

@@ -13,7 +13,6 @@ import { leaveForProfile } from "../kept-booking.ts";
 import { isPrescriptionOfOther, searchedPrescription } from "../rules.ts";
 import { AnswersNotice } from "./answers-notice.tsx";
 import { hasAnswers, selectPatient } from "./choose-patient.ts";
-import { TimePayerNotice } from "./payer-notice.tsx";
 import { OnlyRelative, PersonChoice } from "./person-choice.tsx";
 
 /** For whom a patient books. */
@@ -63,7 +62,6 @@ export function BookForSection() {
             {t("Kiv Prescription Other Patient")}
           </UiNotice>
         )}
-        <TimePayerNotice />
         <AnswersNotice
           person={people.find(({ id }) => String(id) === String(userid))}
           isAnsweredBefore={isAnsweredBefore}

@@ -1,5 +1,5 @@
 import type { PatientSearchRow } from "../../../kit/clinic/patient-search.ts";
-import { UiSpinner, UiTitledSection } from "../../../kit/index.ts";
+import { UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { latePart } from "../../../kit/late-part.ts";
 import { useLatePart } from "../../../kit/use-late-part.ts";
 import { t } from "../../../phrases/translator.ts";
@@ -7,17 +7,27 @@ import { fullName } from "../../../records/user-fields.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useAvailabilities } from "../../../visit/store/index.ts";
+import { AppointmentFor, BOOKED_PATIENT, watchHeight } from "./appointment-for.tsx";
+import { TimePayerNotice } from "./payer-notice.tsx";
 
-export const BOOKED_PATIENT = "qv-booked-patient";
-
-/** Beside the button, which stays in sight while the page scrolls on to what else is asked. */
+/** Names the patient above the button that books, because the button stays in sight while the page scrolls. */
 export function BookedPatient() {
+  const KIV = useKiv();
+  const people = useAvailabilities((state) => state.usersList);
+  const chosen = useAvailabilities((state) => state.bookingData.userid);
   const patient = useAvailabilities(({ bookingData, searchPatient }) =>
     empty(bookingData.userid) ? undefined : searchPatient.selectedUser?.raw,
   );
+  if (!KIV.isAdminLoggedIn()) {
+    return (
+      <AppointmentFor people={people} chosen={chosen}>
+        <TimePayerNotice />
+      </AppointmentFor>
+    );
+  }
   if (!patient) return null;
   return (
-    <div id={BOOKED_PATIENT} className="qv-staff-who">
+    <div ref={watchHeight} id={BOOKED_PATIENT} className="qv-booked-patient qv-staff-who">
       <PatientName patient={patient} />
     </div>
   );

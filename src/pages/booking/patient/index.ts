@@ -1,7 +1,8 @@
 import "./patient.css";
 
+export { AppointmentFor, BOOKED_PATIENT } from "./appointment-for.tsx";
 export { AskedForRelative, BookForSection } from "./book-for.tsx";
-export { BOOKED_PATIENT, BookedPatient, OperatorPatientSection } from "./booked-patient.tsx";
+export { BookedPatient, OperatorPatientSection } from "./booked-patient.tsx";
 export {
   AnnouncementsSection,
   CommunicationContactsSection,

@@ -25,7 +25,6 @@ export function BookButton() {
   return (
     <div className={`${PLACE} qv-summary__book`}>
       <RetryInsertDialog />
-      <BookedPatient />
       <ButtonForPayment />
     </div>
   );
@@ -47,16 +46,26 @@ function ButtonForPayment() {
   const send = useStoreAction(book);
   const validate = useStoreAction(validateBookingData);
   if (slots.length === 0) return null;
-  const onClick = () => void send();
+  const about = <BookedPatient />;
+  const button = { onClick: () => void send(), disabled: isDisabled, describedBy: WHAT_IS_BOOKED };
   if (prepaymentOf(KIV, slots) > 0) {
     const texts = prepaymentTexts(KIV, slots, isMultiple);
-    return <UiBookButton data={texts} describedBy={WHAT_IS_BOOKED} {...{ validate, onClick }} disabled={isDisabled} />;
+    return <UiBookButton data={texts} about={about} validate={validate} {...button} />;
   }
-  const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
+  if (KIV.config.isMobile()) {
+    return (
+      <UiStickyButton about={about} {...button} e2eid="summary-book-btn">
+        {label}
+      </UiStickyButton>
+    );
+  }
   return (
-    <Button onClick={onClick} disabled={isDisabled} describedBy={WHAT_IS_BOOKED} e2eid="summary-book-btn">
-      {label}
-    </Button>
+    <>
+      {about}
+      <UiButton {...button} e2eid="summary-book-btn">
+        {label}
+      </UiButton>
+    </>
   );
 }
 

@@ -97,7 +97,7 @@ it.each([
   expect(heading() !== null).toBe(allowFamilies === 1);
   act(() => void store.dispatch(setBookingData({ userid: "6", prescribedid: "5" })));
   expect(heading()).not.toBeNull();
-  screen.getByText("Leo Rossi");
+  expect(screen.getAllByText("Leo Rossi")).toHaveLength(2);
   screen.getByText(/^Kiv Prescription Patient/);
 });
 
@@ -111,6 +111,9 @@ it("books for nobody in the place of a relative who was removed on another devic
   act(() => void KIV.trigger("data:changed", "family"));
   screen.getByText("User is required.");
   expect(hook("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
+  act(() => void store.dispatch(setBookingData({ userid: "5" })));
+  // With the only relative gone, it is obvious for whom the user books.
+  expect(screen.queryByText(/^Kiv Booked For/)).toBeNull();
 });
 
 it("lets staff book only once the patient stands there", async () => {
@@ -126,7 +129,7 @@ it("lets staff book only once the patient stands there", async () => {
 
 it("tells a visitor without an account in whose name it is", async () => {
   await open([slot()], {}, { isOneTimeUser: () => true });
-  screen.getByText("Ana Rossi");
+  expect(screen.getAllByText("Ana Rossi")).toHaveLength(2);
 });
 
 it("names no place for a visit by telephone", async () => {

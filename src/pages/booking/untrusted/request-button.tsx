@@ -2,7 +2,14 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import { asListed } from "../../../visit/slot.ts";
-import { type AvailabilitiesState, type StoreAction, setLoader, useStoreAction } from "../../../visit/store/index.ts";
+import {
+  type AvailabilitiesState,
+  type StoreAction,
+  setLoader,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../visit/store/index.ts";
+import { AppointmentFor } from "../patient/index.ts";
 import { sendWishes, slotWish } from "./wishes.ts";
 
 const slotWishes = ({ selectedAvailabilities, bookingData }: AvailabilitiesState): Record<string, unknown>[] =>
@@ -28,6 +35,9 @@ const requestSlots =
 export function UntrustedRequestButton() {
   const KIV = useKiv();
   const send = useStoreAction(requestSlots);
-  const Button = KIV.config.isMobile() ? UiStickyButton : UiButton;
-  return <Button onClick={() => void send()}>{t("Deferred Email Btn")}</Button>;
+  const people = useAvailabilities((state) => state.usersList);
+  const userid = useAvailabilities((state) => state.bookingData.userid);
+  const button = { onClick: () => void send(), children: t("Deferred Email Btn") };
+  if (!KIV.config.isMobile()) return <UiButton {...button} />;
+  return <UiStickyButton about={<AppointmentFor people={people} chosen={userid} />} {...button} />;
 }
