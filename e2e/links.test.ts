@@ -504,6 +504,24 @@ test.each([
   },
 );
 
+test("a note for a booking outlasts another patient's payment link in the same tab", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102"));
+  await hook(page, "availabilities-slot-btn").first().click();
+  await page.getByRole("button", { name: /Write a note/ }).click();
+  await page.getByRole("dialog").getByRole("textbox").fill("Two weeks of headache");
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  const note = page.getByRole("main").getByText("Two weeks of headache");
+  await note.waitFor();
+  await page.goto(`${app.platform.url}/kiv/index.php${paymentLink()}`);
+  await page.getByRole("button", { name: /^Pay €/ }).waitFor();
+  await page.reload();
+  await page.getByRole("button", { name: /^Pay €/ }).waitFor();
+  await page.goBack();
+  await note.waitFor();
+});
+
 test("a payment link that was open for too long is opened again, also by who has no account", async () => {
   const page = await app.open(paymentLink(), phone);
   const pay = page.getByRole("button", { name: /^Pay €/ });

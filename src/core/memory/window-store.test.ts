@@ -30,6 +30,15 @@ test.each<Case>([
     came("7", { ...visit, lastPage: "search", ...window }),
   ],
   ["somebody else does not", { here: at(""), awaited: at("7", visit) }, "8", false, came("8")],
+  ["a link's user leaves it waiting", { here: at(""), awaited: at("7", visit) }, "8", true, came("8"), at("7", visit)],
+  ["also by signing out", { here: at("8", visit), awaited: at("7", visit) }, "", false, at(""), at("7", visit)],
+  [
+    "its person finds it again after a link's user",
+    { here: at("8", { lastPage: "payment", ...window }), awaited: at("7", visit) },
+    "7",
+    false,
+    came("7", { ...visit, ...window }),
+  ],
 ])("%s", (_, before, next, isAwaited, here, awaited) => {
   const { awaited: waiting, ...after } = passOn(before as never, next, isAwaited);
   expect(JSON.parse(JSON.stringify([after, waiting ?? null]))).toEqual([{ here }, awaited ?? null]);

@@ -22,7 +22,7 @@ interface Belongings {
 
 export interface Sections {
   here: Belongings;
-  /** Of somebody whose session the clinic has ended. */
+  /** Of a user whose session the clinic has ended, or who is still signed in while a link's user has this window. */
   awaited: Belongings | undefined;
   /** What somebody has written and neither saved nor sent: it waits for them, whoever comes meanwhile. */
   [words: `words-${string}`]: Belongings;
@@ -64,15 +64,17 @@ function comeBack(waiting: Values, visitors: Values): Values {
 
 /**
  * Who finds what once `next` has the window: the same person everything, a visitor who signs in what they have begun and
- * what waited for them. To anybody else goes what is the window's own.
+ * what waited for them. To anybody else goes what is the window's own. `isAwaited` keeps the values of the user before.
  */
 export function passOn({ here, awaited }: Partial<Sections>, next: string, isAwaited = false): Partial<Sections> {
   const { owner = "", values = {} } = here ?? {};
   if (next === owner) return { here, awaited };
-  if (!owner) return { here: { owner: next, values: comeBack(awaited?.owner === next ? awaited.values : {}, values) } };
-  const ofNobody = only(values, (name) => name in ofWindow);
-  const waiting = only(values, (name) => !(name in untilSessionEnds));
-  return { here: { owner: next, values: ofNobody }, awaited: isAwaited ? { owner, values: waiting } : undefined };
+  const left = owner ? only(values, (name) => name in ofWindow) : values;
+  if (awaited?.owner === next) return { here: { owner: next, values: comeBack(awaited.values, left) } };
+  const arrived = { owner: next, values: owner ? left : comeBack({}, left) };
+  if (!isAwaited) return { here: arrived, awaited: next ? undefined : awaited };
+  const waiting = { owner, values: only(values, (name) => !(name in untilSessionEnds)) };
+  return { here: arrived, awaited: owner ? waiting : awaited };
 }
 
 class Memory extends NamedValues<InMemory> {

@@ -181,6 +181,17 @@ test.each<[string, (KIV: Kiv) => void, object]>([
   expect(Object.keys(sessionStorage).join()).not.toContain("link");
 });
 
+test("a booking form waits for the browser's user while somebody else's link has the window", () => {
+  const { KIV } = annasDevice();
+  const found = () => KIV.localStorage.get("last_availability_summary");
+  KIV.setSession("of the link", link);
+  expect(found()).toBeUndefined();
+  signsOut(KIV);
+  expect(found()).toBeUndefined();
+  comes(7)(KIV);
+  expect(found()).toBe("My allergy");
+});
+
 test("whoever has signed in beside a window whose session was ending keeps their cookie", () => {
   const { KIV } = annasDevice();
   const bruno = { ...shared(), sessionid: "s2", userid: 8 };

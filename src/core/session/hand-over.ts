@@ -96,6 +96,8 @@ function changeOfHands(KIV: Kiv, next: Arrival | undefined, departure: Departure
     /** Somebody else comes than who is awaited. */
     replacesAwaited: Boolean(next) && ![owner, ""].includes(localStorage.awaits),
     departure: { ...departure, isAwaited: departure.isAwaited && !isNextAtKiosk && !KIV.isOneTimeUser() },
+    /** A link signs in its user in this window only. The browser's user is still signed in, and may go back. */
+    isBesideBrowsers: isOfLink(next?.user) && !KIV.linkSession,
     /** Whose words end: by a link, or before a code, anybody may sign out. */
     signsOut: isSignOut && isAccountHolder(KIV) ? localStorage.owner : "",
     isOfStaff: KIV.isAdminLoggedIn(),
@@ -162,7 +164,7 @@ export function handOver(KIV: Kiv, next?: Arrival, departure: Departure = {}): v
 
   if (endsTurn) closePage(KIV, change);
   if (endsTurn && KIV.isKioskKiv()) KIV.localStorage.beginTurn();
-  KIV.localStorage.passOn(owner, change.departure.isAwaited);
+  KIV.localStorage.passOn(owner, change.departure.isAwaited || change.isBesideBrowsers);
   if (signsOut) KIV.localStorage.forgetWords(signsOut);
   endOldWords(KIV);
   passUser(KIV, change);

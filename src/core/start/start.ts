@@ -261,7 +261,9 @@ export function startMembers(KIV: Kiv): StartMembers {
     const sessionid = KIV.config.get("sessionid") as string | undefined;
     const user = KIV.config.get("logged_user") as StartAnswer["logged_user"];
     const { owner } = KIV.localStorage;
-    if (!isSessionUnproven(KIV.permanentLocalStorage.attributes)) KIV.localStorage.forgetOthers(personOfDevice(KIV));
+    // A link's session says nothing of the browser's user, who may still go back in this window.
+    const isKnown = !KIV.linkSession && !isSessionUnproven(KIV.permanentLocalStorage.attributes);
+    if (isKnown) KIV.localStorage.forgetOthers(personOfDevice(KIV));
     // That of a link is good for its own window, whatever names it here.
     if (empty(sessionid) || empty(user) || (isOfLink(user) && !KIV.linkSession)) {
       // The phone app signs in again with what it has kept; only a refusal takes that away.
