@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
-import { deadlineOf, deadlineToBook } from "./payment-deadline.ts";
+import { deadlineOf, deadlineText, deadlineToBook } from "./payment-deadline.ts";
 
 /** Noon at the clinic, where the device shows another hour. */
 const NOW = Date.UTC(2026, 5, 15, 16);
@@ -47,6 +47,15 @@ it.each([
 ])("within %s of the booking, %o is to be paid by %s", (advance, visit, deadline) => {
   expect(deadlineOf(clinic(advance), visit)).toBe(deadline);
   expect(deadlineOf(clinic(advance, true), visit)).toBeUndefined();
+});
+
+it.each([
+  ["is still to be paid", due, "Kiv Pay Deadline Portal"],
+  ["is paid", { ...due, payment_status: 1 }, ""],
+  ["is paid at the clinic", { ...due, payment_required: 1 }, ""],
+])("warns of a cancellation without a deadline when a portal's appointment %s", (_, visit, text) => {
+  expect(deadlineText(clinic("24 hours", true), visit)).toBe(text);
+  expect(deadlineText(clinic(""), visit)).toBe("");
 });
 
 it("of several the first deadline counts, and for a time that is being booked it runs from now on", () => {

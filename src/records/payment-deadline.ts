@@ -67,17 +67,20 @@ export const deadlineToBook = (
     slots.map(({ start_date, startTime }) => ({ start_date, startTime, created: Date.now() / 1000 })),
   );
 
+const isDue = (one: ReservationFields): boolean =>
+  isReservationToApprove(one) && isPaymentCompulsory(one) && isPaymentOpen(one) && !isNothingLeft(one);
+
 /** Of appointments as they stand: as long as one has to be paid in advance, and is not. */
 export const deadlineOf = (KIV: Kiv, ...reservations: ReservationFields[]): string | undefined =>
-  firstDeadline(
-    KIV,
-    reservations.filter(
-      (one) => isReservationToApprove(one) && isPaymentCompulsory(one) && isPaymentOpen(one) && !isNothingLeft(one),
-    ),
-  );
+  firstDeadline(KIV, reservations.filter(isDue));
+
+/** Says that a portal's clinic may cancel an unpaid appointment, but not when: the app knows no deadline there. */
+export const portalDeadlineText = (KIV: Kiv): string =>
+  KIV.config.isPortalInstance() ? t("Kiv Pay Deadline Portal") : "";
 
 /** What is said beside such an appointment; empty for any other. */
 export function deadlineText(KIV: Kiv, reservation: ReservationFields): string {
   const deadline = deadlineOf(KIV, reservation);
-  return deadline ? t("Kiv Pay Deadline", [deadline]) : "";
+  if (deadline) return t("Kiv Pay Deadline", [deadline]);
+  return isDue(reservation) ? portalDeadlineText(KIV) : "";
 }

@@ -232,7 +232,7 @@ async function afterSingle(KIV: Kiv, booking: Booking, answer: InsertAnswer, out
   runEach(KIV, [tellEmbeddingPage, () => trackBookingTitles([request], false), () => tellWorkingList(KIV)]);
 
   const page = isStaff ? "show" : choosePage(booking.bookingMode, reservation, answer.sincro_on);
-  const paying = isKept || problem !== "" ? alert : paymentAlert(reservation);
+  const paying = isKept || problem !== "" ? alert : paymentAlert(KIV, reservation);
   // Nobody looks out for it any more: the front desk talks to the next caller.
   if (!outcome.isHere()) outcome.tell({ ...(page === "pay" ? paying : alert), ignoreTimeout: true });
   else if (page === "pay") goToReservationPayment(KIV, booking, reservation, paying);

@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Outcome } from "../../core/page/outcome.ts";
 import { t } from "../../phrases/translator.ts";
-import { inTime } from "../../records/payment-deadline.ts";
+import { inTime, portalDeadlineText } from "../../records/payment-deadline.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { isExternalPayment } from "../../services/instance.ts";
@@ -24,7 +24,9 @@ import { isPaymentCompulsory } from "./rules.ts";
 /** What is said of an appointment that has to be paid online, and is not. Staff tell the patient. */
 export const unpaidAlert = (KIV: Kiv, deadline: string | undefined): AlertOptions => ({
   type: "warning",
-  msg: deadline ? t("Payment Time Advance", inTime(KIV, deadline)) : t("Payment Time Left"),
+  msg: deadline
+    ? t("Payment Time Advance", inTime(KIV, deadline))
+    : `${t("Payment Time Left")} ${portalDeadlineText(KIV)}`.trim(),
 });
 
 /** The same for several, `count` of which have to be paid. */
@@ -73,9 +75,9 @@ export function choosePage(
 }
 
 /** What the patient reads of an appointment that is to be paid now. */
-export const paymentAlert = (reservation: BookedReservation): AlertOptions =>
+export const paymentAlert = (KIV: Kiv, reservation: BookedReservation): AlertOptions =>
   isReservationToApprove(reservation)
-    ? { type: "warning", msg: t("Payment Time Left") }
+    ? unpaidAlert(KIV, undefined)
     : { type: "success", msg: t("Pay Confirmed Waiting") };
 
 /** Opens the payment page. On a phone, methods that lead to the provider's own page are paid in the system browser. */
@@ -140,7 +142,7 @@ export async function startSincroPayment(
     if (!outcome.isHere()) break;
     if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {
       const payable = { ...reservation, ...current, id: reservation.id };
-      goToReservationPayment(KIV, booking, payable, paymentAlert(payable));
+      goToReservationPayment(KIV, booking, payable, paymentAlert(KIV, payable));
       return;
     }
   }

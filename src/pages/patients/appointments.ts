@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../phrases/translator.ts";
 import { mayStaffCancel } from "../../records/cancelling.ts";
 import { visitWithOwnPayment } from "../../records/own-payment.ts";
-import { deadlineText } from "../../records/payment-deadline.ts";
+import { deadlineOf, deadlineText } from "../../records/payment-deadline.ts";
 import { moneyOfCancelled, moneyOfCancelledText } from "../../records/refund.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { isOnlinePaymentOpen } from "../../records/reservation-payment.ts";
@@ -36,7 +36,9 @@ export function openPaymentText(KIV: Kiv, reservation: ReservationFields): strin
   const known = visitWithOwnPayment(KIV, reservation);
   if (!isOnlinePaymentOpen(KIV, known)) return "";
   const state = isPaymentAwaited(known) ? t("Kiv Online Payment Awaited") : t("Kiv Not Paid Online");
-  return deadlineText(KIV, known) || state;
+  const text = deadlineText(KIV, known);
+  // A text with a deadline also says that the payment is open.
+  return deadlineOf(KIV, known) ? text : [state, text].filter(Boolean).join(". ");
 }
 
 /** What a list says of the money beside the state; who opens the appointment reads the rest. */

@@ -30,7 +30,8 @@ export function wayToPayInstead(KIV: Kiv, reservation: ReservationFields): strin
 
 /** Until when the appointment has to be paid. Only who can pay here is told to. */
 export function dueText(KIV: Kiv, reservation: ReservationFields): string {
-  if (isPayButtonVisible(KIV, reservation)) return deadlineText(KIV, reservation);
-  const deadline = wayToPayInstead(KIV, reservation) && deadlineOf(KIV, reservation);
-  return deadline ? t("Kiv Unpaid Deadline", [deadline]) : "";
+  const canPay = isPayButtonVisible(KIV, reservation);
+  if (!canPay && !wayToPayInstead(KIV, reservation)) return "";
+  const deadline = deadlineOf(KIV, reservation);
+  return deadline && !canPay ? t("Kiv Unpaid Deadline", [deadline]) : deadlineText(KIV, reservation);
 }
