@@ -53,6 +53,10 @@ test.each(sizes)(
     await page.getByLabel("Name on the card").fill("Leo Rinaldi");
     expect(await page.getByText("40028831").count()).toBe(0);
     await page.getByLabel("Card number").fill("5550001");
+    await page.reload();
+    await cardField(page).click();
+    await expect.poll(() => page.getByLabel("Card number").inputValue()).toBe("5550001");
+    expect(await page.getByLabel("Name on the card").inputValue()).toBe("Leo Rinaldi");
     await button(page, "Save card").click();
     await page.getByText("The number must have exactly 8 characters.").waitFor();
     await expectNoBarriers(page);

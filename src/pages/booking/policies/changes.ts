@@ -19,6 +19,7 @@ import { type PolicySubscription, sorted } from "../../../records/policy.ts";
 import { followAppWideRefusal } from "../../../shell/refusals.ts";
 import { textOfMarkup } from "../../../utilities/text.ts";
 import { isFromSummary, isStillFor, type PolicyAction, rulesOf, setPolicyViewType } from "./actions.ts";
+import { deleteCardDraft } from "./draft.ts";
 import { insuranceCardPhotos, newInsuranceCard, removedInsuranceCard } from "./kinds.ts";
 import {
   deletePolicySubscription,
@@ -36,6 +37,7 @@ const finish =
       (one) => String(one.policy_subscriptionid) !== String(policy.policy_subscriptionid),
     );
     dispatch(setUserPolicies(sorted([...others, policy])));
+    dispatch(deleteCardDraft(KIV));
     if (isFromSummary(policies)) {
       if (policies.availabilitySelected.insuranceid === policy.insuranceid) dispatch(setSelected(policy));
       dispatch(setShowDialog(false));

@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
-import { fakeKiv } from "../../../core/testing.ts";
+import { fakeKiv, windowStore } from "../../../core/testing.ts";
 import type { PolicySubscription } from "../../../records/policy.ts";
 import { start } from "../policy-select/index.ts";
 import { pictureInFrame } from "./capture.ts";
@@ -35,6 +35,8 @@ afterEach(() => {
 async function open() {
   const KIV = fakeKiv({
     getLoggedUserId: () => 7,
+    localStorage: windowStore({}, "7"),
+    isKioskKiv: () => false,
     querystring: {},
     constants: {},
     config: {

@@ -1,4 +1,5 @@
-import { UiButton, UiDialog, UiText } from "../../../kit/index.ts";
+import { useEffect } from "react";
+import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../phrases/translator.ts";
 import {
   POLICY_VIEW_INFO_UPDATE,
@@ -10,10 +11,12 @@ import {
 } from "../../../records/policies-state.ts";
 import { lacksPhotos } from "../../../records/policy.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { useKeptForm } from "../keeping.ts";
 import { fillField, isFromSummary, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { CardPhotoStream } from "./card-camera.tsx";
 import { addPolicy, updateUserPolicy } from "./changes.ts";
 import { DeletePolicyConfirm, PolicyErrorNotice } from "./common.tsx";
+import { fillFromCardDraft, saveCardDraft } from "./draft.ts";
 import { PolicyFormFields } from "./form-fields.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 
@@ -25,8 +28,14 @@ function isIncomplete({ addPolicyFields, policyView }: PoliciesState): boolean {
 }
 
 export function PolicyForm({ close }: { close: () => void }) {
+  const KIV = useKiv();
   const dispatch = usePolicyDispatch();
   const view = usePolicies((state) => state.policyView.type);
+  const isNew = usePolicies((state) => state.policyView.updateId === null);
+  useEffect(() => {
+    if (isNew) dispatch(fillFromCardDraft(KIV));
+  }, [KIV, dispatch, isNew]);
+  useKeptForm(() => dispatch(saveCardDraft(KIV)), isNew);
   if (view !== POLICY_VIEW_STREAM) return <PolicyDetailsForm close={close} />;
   const preview = {
     previewPhotoLabel: t("KIV Preview Photo Label"),

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../../core/envelope.ts";
+import { keepDraft } from "../../../core/memory/drafts.ts";
 import { StoreFactory } from "../../../core/page/store-factory.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { fakeKiv, windowStore } from "../../../core/testing.ts";
@@ -21,6 +22,7 @@ import { hasWrongLength, needsPhotos, type PolicySubscription } from "../../../r
 import type { Availability } from "../../../visit/slot.ts";
 import { fetchUserPolicySubscription, fillField, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { addPolicy, deletePolicy, updateUserPolicy } from "./changes.ts";
+import { fillFromCardDraft } from "./draft.ts";
 
 const card = (id: string, fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
   policy_subscriptionid: id,
@@ -62,6 +64,7 @@ function open({ booked = {}, query = {}, dateFormat = "eu", isMobile = false } =
   const KIV = fakeKiv({
     getLoggedUserId: () => 7,
     localStorage: windowStore({}, "7"),
+    isKioskKiv: () => false,
     querystring: query,
     config: { isMobile: () => isMobile, getInstanceConfig: () => dateFormat },
     ajaxRest: async ({ searchPath, ajax }: RequestOptions) => {
@@ -107,6 +110,22 @@ it.each([
   store.dispatch(fillField("number", "1"));
   choose(id);
   expect(fields()).toMatchObject({ number: { ...number, value: "", disabled: false }, photo });
+});
+
+it.each([
+  ["the same insurer", "50", { booked: slot }, "1234"],
+  ["a choice of insurers", "50", {}, "1234"],
+  ["another insurer", "51", { booked: slot }, ""],
+])("fills a new card with what was typed before a reload, for %s", async (_, insuranceid, setting, number) => {
+  const { KIV, store, fields, load } = open(setting);
+  keepDraft(KIV, "insurance-card-5", { insuranceid, holder: "Ana", number: "1234", expiration: "" });
+  await load();
+  store.dispatch(fillFromCardDraft(KIV));
+  expect(fields().number.value).toBe(number);
+  // What has been typed since is not replaced.
+  store.dispatch(fillField("number", "99"));
+  store.dispatch(fillFromCardDraft(KIV));
+  expect(fields().number.value).toBe("99");
 });
 
 it.each([
