@@ -67,7 +67,7 @@ test("whoever has added a child on the way goes back to the free times", async (
   await page.getByLabel("Female", { exact: true }).check();
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await expect.poll(() => page.getByRole("option", { name: /^Nora/ }).getAttribute("aria-selected")).toBe("true");
-  await page.getByText("Your answers will now be sent for Nora Rinaldi").waitFor();
+  await page.getByText("Your answers are now for Nora Rinaldi").waitFor();
   await page.goBack();
   await hook(page, "availabilities-slot-btn").first().waitFor();
 });
@@ -261,7 +261,7 @@ test("whoever has to sign in again finds the form as it was", async () => {
   await app.signIn(page);
   await writeNote(page, "I use a wheelchair");
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
-  const warning = page.getByText("Your answers will now be sent for Leo Rinaldi");
+  const warning = page.getByText("Your answers are now for Leo Rinaldi");
   await warning.waitFor();
   const answer = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "POST coupons", status: 200, answer }] });

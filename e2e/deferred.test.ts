@@ -52,7 +52,7 @@ test.each(sizes)("on %s a patient asks the clinic to call about a relative, once
   await send(page).click();
   await page.getByText(`Please also fill in: ${question}`).waitFor();
   await answerQuestion(page, viewport);
-  const whose = page.getByText("Your answers will now be sent for");
+  const whose = page.getByText("Your answers are now for");
   expect(await whose.isVisible()).toBe(false);
   await page.getByRole("radio", { name: /^Anna/ }).click();
   await whose.getByText("Anna Rinaldi").waitFor();

@@ -43,7 +43,7 @@ test.each(sizes)("on %s a patient asks for an appointment of a relative", async 
   expect(requests()).toEqual([]);
   await page.getByLabel("Mobile number").fill("+39 333 1");
   await answerFirstVisit(page);
-  const whose = page.getByText("Your answers will now be sent for");
+  const whose = page.getByText("Your answers are now for");
   expect(await whose.count()).toBe(0);
   await page.getByRole("option", { name: "Anna Rinaldi" }).click();
   await whose.getByText("Anna Rinaldi").waitFor();
