@@ -163,6 +163,7 @@ test.each([
   expect(KIV.isValidationEnabled()).toBe(expected);
 });
 
+const TIMES = "availabilities/query/activityid%3D7%26userid%3D42";
 const MOVING = "availabilities/query/reservationid%3D7%26userid%3D42";
 const DATA = "profile/admin/profile/42";
 
@@ -176,7 +177,8 @@ test.each([
     {},
     "availabilities availabilities/deferred/query/x",
   ],
-  ["no free times of a search", "availabilities", "query/reservationid%3D%26activityid%3D7", {}, "patients query/&"],
+  ["the free times for a caller", "availabilities", TIMES, {}, `availabilities ${TIMES}`],
+  ["no search with which the app has begun", "search", "search/activity/query/x", {}, "patients query/&"],
   ["a doctor's agenda", "agenda", "5/summary", { position: "resource" }, "agenda 5/summary"],
   ["a doctor's conversation with a patient", "talk_doctor", "issue/5", { position: "resource" }, "talk_doctor issue/5"],
   ["the patient whose page the session has ended on", "patients", "user/42", {}, "patients user/42"],

@@ -81,10 +81,11 @@ export function sessionMembers(KIV: Kiv): SessionMembers {
     notUserLandingPageAfterLogin(language) {
       const { page, route } = wayBack(KIV);
       const mayUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
-      // A chosen time, a request to the clinic, or an appointment that is being moved.
+      // A request to the clinic, or an appointment that is being moved. An ordinary search is where the app begins.
       const isUnderWay = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
       const leadsBack =
-        (["availabilities", "search"].includes(page) && isUnderWay) ||
+        page === "availabilities" ||
+        (page === "search" && isUnderWay) ||
         page === "agenda" ||
         (page === "talk_doctor" && KIV.isResourceLoggedIn()) ||
         // A patient's data that were being entered when the session ended; a colleague may have no right to them.
