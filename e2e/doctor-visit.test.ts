@@ -145,12 +145,17 @@ test("a note that was left unsaved waits for its doctor; a colleague corrects it
   await app.signIn(page, "doctor");
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await hook(page, "agenda-appointment").filter({ hasText: "10:25" }).getByText("Note not saved").waitFor();
-  await hook(page, "logged-user-menu").click();
-  await hook(page, "logout-button").click();
-  await page.getByRole("dialog").getByText("Your note about a patient has not been saved yet").waitFor();
-  await expectNoBarriers(page);
-  await page.getByRole("button", { name: "Open the note" }).click();
-  await page.getByRole("button", { name: "Continue your unsaved note" }).click();
+  // The second time the appointment's page is open already.
+  for (const isHere of [false, true]) {
+    await hook(page, "logged-user-menu").click();
+    await hook(page, "logout-button").click();
+    await page.getByRole("dialog").getByText("Your note about a patient has not been saved yet").waitFor();
+    await expectNoBarriers(page);
+    await page.getByRole("button", { name: "Open the note" }).click();
+    const note = page.getByRole("textbox", { name: "Note on this appointment" });
+    await expect.poll(() => note.inputValue()).toBe("Insulin 10 units");
+    if (!isHere) await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
+  }
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 

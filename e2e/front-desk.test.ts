@@ -463,6 +463,18 @@ test("data that were being entered when the session ended are saved after the si
   await patientBar(page).getByText("Anna Rinaldi").waitFor();
 });
 
+test("staff whose session has ended on the free times for a caller find them again after the sign-in", async () => {
+  app.platform.control({ sessionLimits: { idle: 3000 } });
+  const page = await openConsole();
+  await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102%26userid%3D1017"));
+  await times(page).first().waitFor();
+  await app.pass(3600);
+  await page.waitForURL(/#login/);
+  await app.signIn(page, "operator");
+  await times(page).first().waitFor();
+  await page.locator(".qv-staff-booked-for").getByText("Petra Lenz").waitFor();
+});
+
 test("an operator with few rights sees patients and changes nothing; a patient gets nowhere", async () => {
   // The session has ended on a patient's page, which comes back.
   const page = await app.open("#patients/user/1001");
@@ -603,4 +615,44 @@ test("a call that finds the line busy is tried again, goes on from page to page,
   await widget.getByText("The call has failed").waitFor();
   await widget.getByRole("button", { name: "Close" }).click();
   await expect.poll(() => hook(page, "call-patient").getAttribute("aria-disabled")).toBe(null);
+});
+
+test("a sign-out asks about a half-registered patient and a half-made booking, and leads back to both", async () => {
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  const patients = () => page.getByRole("link", { name: "Patients", exact: true }).click();
+  const question = page.getByRole("dialog");
+  const signOut = async () => {
+    await hook(page, "logged-user-menu").click();
+    await hook(page, "logout-button").click();
+  };
+  await page.getByRole("button", { name: "Register a new patient" }).click();
+  await page.getByLabel(/^First name/).fill("Zeno");
+  await patients();
+  await signOut();
+  await question.getByText("What you typed in a form has not been saved yet").waitFor();
+  await question.getByRole("button", { name: "Back to the form" }).click();
+  const name = page.getByLabel(/^First name/);
+  await expect.poll(() => name.inputValue()).toBe("Zeno");
+  await page.getByRole("button", { name: "Discard" }).click();
+
+  await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102%26userid%3D1017"));
+  await hook(page, "availabilities-slot-btn").filter({ visible: true }).first().click();
+  await hook(page, "summary-book-btn").waitFor();
+  await signOut();
+  await question.getByRole("button", { name: "Back to the booking" }).click();
+  await page.getByRole("button", { name: /Write a note/ }).click();
+  await question.getByRole("textbox").fill("Comes with her son");
+  await question.getByRole("button", { name: "Save" }).click();
+  await patients();
+  await signOut();
+  await question.getByText("The time that you chose has not been booked yet").waitFor();
+  await question.getByRole("button", { name: "Back to the booking" }).click();
+  await page.getByText("Comes with her son").waitFor();
+  await hook(page, "summary-book-btn").click();
+  await page.waitForURL(/print\/\d+/);
+
+  // Nothing is left that could be lost.
+  await signOut();
+  await page.waitForURL(/#login/);
 });

@@ -81,6 +81,8 @@ export interface AppEvents {
 
 export interface VentEvents {
   "session:set": [];
+  /** Raised before a sign-out asks about unfinished work, so that pages can save what stands there. */
+  "signout:asked": [];
   /**
    * Raised before the user's data are put away, so that pages can save what stands there. `isAwaited`: the clinic has ended
    * the session, and the user may come back.

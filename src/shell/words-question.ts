@@ -1,19 +1,74 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { Words } from "../core/memory/drafts.ts";
+import { isOver, ownWords, type UnsavedForm, type Words } from "../core/memory/drafts.ts";
+import { isUnproven } from "../core/session/owed-proof.ts";
 import { t } from "../phrases/translator.ts";
 import { askQuestion } from "./question.ts";
 
-/** Signing out takes along what somebody has neither saved nor sent. Answers whether to go on. */
-export async function mayLoseWords(KIV: Kiv, { kind, route }: Words): Promise<boolean> {
-  const [what, open] = {
+/** What a sign-out would delete, and the route on which the user goes on with it. */
+export type UnfinishedWork = Words | UnsavedForm | { kind: "booking" | "request"; route: string };
+
+/** Forms that the user has begun to fill in and not saved. */
+const ownForms = ({ localStorage }: Kiv): UnsavedForm[] =>
+  Object.values(localStorage.get("drafts") ?? {}).flatMap((draft) =>
+    draft.formRoute && !isOver(draft, localStorage.owner) && Object.values(draft.values).some(Boolean)
+      ? { kind: "form", route: draft.formRoute }
+      : [],
+  );
+
+/** Bookings and requests to the clinic in which the user has written something. Staff have some for each phone call. */
+function keptWork({ localStorage }: Kiv): UnfinishedWork[] {
+  const calls = [localStorage.attributes, ...Object.values(localStorage.get("calls") ?? {})];
+  const written: { work?: UnfinishedWork | undefined }[] = Object.values(localStorage.get("written") ?? {});
+  const forms = calls.flatMap(({ summaryBookingData, deferredAnswers }) => [summaryBookingData, deferredAnswers]);
+  return [...forms, ...written].flatMap((form) => form?.work ?? []);
+}
+
+/** Finds all texts, forms, bookings and requests that a sign-out would delete. */
+export function unfinishedWork(KIV: Kiv): UnfinishedWork[] {
+  // At a kiosk a question would keep the session open for the next person.
+  if (isUnproven(KIV) || KIV.isKioskKiv()) return [];
+  KIV.vent.trigger("signout:asked");
+  const work = [...ownWords(KIV), ...ownForms(KIV), ...keptWork(KIV)];
+  const route = KIV.getCurrentRoute() ?? "";
+  // Staff have chosen a time for their caller, even if they have not written anything yet.
+  const isBooking = KIV.isAdminLoggedIn() && /^availabilities\/.*\/summary\//.test(route);
+  if (isBooking && work.every((one) => one.route !== route)) work.push({ kind: "booking", route });
+  // The user sees the current page, and may not think of the others.
+  return [...work.filter((one) => one.route !== route), ...work.filter((one) => one.route === route)];
+}
+
+const isText = ({ kind }: UnfinishedWork) => ["note", "answer", "message"].includes(kind);
+
+/**
+ * Names the work that a sign-out would delete, if there is any, and asks whether to sign out. The other button leads to the
+ * first of it.
+ */
+export async function mayLoseWork(KIV: Kiv): Promise<boolean> {
+  const work = unfinishedWork(KIV);
+  const texts: Record<UnfinishedWork["kind"], [what: string, open: string]> = {
     note: [t("Note Unsaved"), t("Note Open")],
     answer: [t("Answer Unsent"), t("Answer Open")],
     message: [t("Message Unsent"), t("Message Open")],
-  }[kind] as [string, string];
-  const answer = await askQuestion(KIV, `<strong>${what}</strong><br>${t("Note Lost")}`, [
+    form: [t("Form Unsaved"), t("Form Open")],
+    booking: [t("Booking Unfinished"), t("Booking Open")],
+    request: [t("Request Unsent"), t("Request Open")],
+  };
+  const [first] = work;
+  if (!first) return true;
+  const unfinished = [...new Set(work.map(({ kind }) => `<strong>${texts[kind][0]}</strong>`))];
+  const isOneText = unfinished.length === 1 && isText(first);
+  const loss = t(isOneText ? "Note Lost" : "Work Lost");
+  const answer = await askQuestion(KIV, [...unfinished, loss].join("<br>"), [
     { action: "lose", label: t("Log Out") },
-    { action: "open", label: open },
+    { action: "open", label: texts[first.kind][1] },
   ]);
-  if (answer === "open") KIV.changePage(route.split("/")[0] ?? "", route);
+  if (answer === "open") openWork(KIV, first);
   return answer === "lose";
+}
+
+function openWork(KIV: Kiv, { kind, route }: UnfinishedWork): void {
+  const isNote = kind === "note";
+  // The note stands in a dialog of its page, which opens it when it is drawn.
+  if (isNote) KIV.localStorage.memory.set("noteToOpen", route);
+  KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote });
 }

@@ -6,6 +6,7 @@ import { endOfLink } from "../core/navigation/page-address.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import { keepFoundPrescription, keptPrescription, leavePrescribed } from "../records/prescription-search.ts";
 import type { DeferredObject } from "../services/deferred.ts";
+import type { UnfinishedWork } from "../shell/words-question.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
@@ -55,6 +56,8 @@ export interface KeptForm {
   /** What was to be booked: another time of the same service asks the same. */
   activityids: string[];
   insuranceid: Id | undefined;
+  /** Set if the user has written something, so that a sign-out asks about it. */
+  work?: UnfinishedWork | undefined;
   places: Partial<Pick<Availability, "areaid" | "member_name">>[];
 }
 

@@ -22,11 +22,19 @@ export interface Words {
   route: string;
 }
 
+/** A form with several fields, such as that of a new patient. */
+export interface UnsavedForm {
+  kind: "form";
+  route: string;
+}
+
 interface Draft {
   at: number;
   /** Where it was typed. */
   page?: string | undefined;
   words?: Words | undefined;
+  /** The route of a form that a sign-out asks about. */
+  formRoute?: string | undefined;
   values: Values;
   /** At a kiosk, of what was typed since the app has started: it is for the next start only, and ends with its page. */
   isLeft?: () => boolean;
@@ -46,7 +54,8 @@ const WAITS = { note: 96, answer: 96, message: 24 };
 /** The second at which it ends. Who has not signed in may be somebody else after an hour. */
 const endOf = ({ at, words }: Draft, owner: string) => at + (words && owner ? WAITS[words.kind] : 1) * 3600;
 
-const isOver = (draft: Draft, owner: string) => Boolean(draft.isLeft) || getTimestamp() >= endOf(draft, owner);
+/** Whether nobody may find a draft any more. */
+export const isOver = (draft: Draft, owner: string) => Boolean(draft.isLeft) || getTimestamp() >= endOf(draft, owner);
 
 /** Drafts whose names begin so are written to no store: what patients say to doctors is for nobody else to find. */
 export const UNWRITTEN = "unwritten-";
@@ -104,9 +113,13 @@ export function takeDraftsBack({ localStorage }: Kiv): void {
   }
 }
 
-/** `owner` is who was signed in when the form was opened: the session may have ended since. */
-export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id, words?: Words): void {
+/**
+ * Saves what stands in a form. `owner` is who was signed in when the form was opened: the session may have ended since. A
+ * sign-out asks about `work`.
+ */
+export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id, work?: Words | UnsavedForm): void {
   const { localStorage } = KIV;
+  const [words, formRoute] = work?.kind === "form" ? [undefined, work.route] : [work];
   const writer = String(owner ?? localStorage.owner);
   const section = (words && wordsOf(KIV, writer, true)) ?? localStorage.of(owner);
   if (!section) return;
@@ -114,7 +127,7 @@ export function keepDraft(KIV: Kiv, name: string, values: Values, owner?: Id, wo
   // It takes no place from an older one.
   const place = begun && older ? begun.place : placeIn(KIV, section, name);
   if (begun && !older) forgetDraft(KIV, name);
-  const draft: Draft = { at: getTimestamp(), page: pageGlobals().page, words, values };
+  const draft: Draft = { at: getTimestamp(), page: pageGlobals().page, words, formRoute, values };
   if (KIV.isKioskKiv()) draft.isLeft = watchPage();
   place.set("drafts", { ...place.get("drafts"), [name]: draft });
 }

@@ -149,6 +149,8 @@ export interface InMemory {
   writtenFiles: Record<string, UploadedDocument[]>;
   /** The pages of `bookings_without_answer`. */
   bookingPages: Record<string, AvailabilitiesState>;
+  /** The route of an appointment whose unsaved note the user wants to go on with. */
+  noteToOpen: string;
   /** The booking that is on its way. */
   bookingUnderWay: { settled: Promise<void>; patient: Id | null };
   /** Whose record somebody wanted to see, and what of it, before they were asked for its code. */

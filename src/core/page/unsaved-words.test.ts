@@ -3,7 +3,7 @@ import { keepDraft, type Words } from "../memory/drafts.ts";
 import { noteLeaving } from "../navigation/leave-page.ts";
 import { endSession } from "../session/hand-over.ts";
 import { sessionKiv } from "../session/session-testing.ts";
-import { askBeforeClosing, unsavedWords } from "./unsaved-words.ts";
+import { askBeforeClosing } from "./unsaved-words.ts";
 
 const state = { page: "agenda" };
 const { KIV, signIn } = sessionKiv();
@@ -19,14 +19,8 @@ beforeEach(() => {
   document.body.innerHTML = '<a href="mailto:anna@demo.example">Anna</a>';
 });
 
-const write = (kind: Words["kind"] | undefined, resid = "7001") =>
-  keepDraft(
-    KIV,
-    `${kind}-${resid}`,
-    { text: "Half a tablet" },
-    undefined,
-    kind && { kind, route: `agenda/${resid}/summary` },
-  );
+const write = (kind: Words["kind"] | undefined) =>
+  keepDraft(KIV, `${kind}-7001`, { text: "Half a tablet" }, undefined, kind && { kind, route: "agenda/7001/summary" });
 
 it.each<[situation: string, written: Words["kind"] | "form" | undefined, isAsked: boolean, then?: () => void]>([
   ["nothing is written", undefined, false],
@@ -49,10 +43,3 @@ it.each<[situation: string, written: Words["kind"] | "form" | undefined, isAsked
     expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!isAsked);
   },
 );
-
-it("leads from a note that cannot be saved any more to the one that was begun later", () => {
-  write("note");
-  expect(unsavedWords(KIV)?.route).toBe("agenda/7001/summary");
-  write("note", "7002");
-  expect(unsavedWords(KIV)?.route).toBe("agenda/7002/summary");
-});

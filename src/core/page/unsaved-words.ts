@@ -1,15 +1,7 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { hasWords, ownWords, type Words } from "../memory/drafts.ts";
+import { hasWords } from "../memory/drafts.ts";
 import { isAppLeaving, noteLeaving } from "../navigation/leave-page.ts";
-import { isUnproven } from "../session/owed-proof.ts";
-
-/** What somebody has neither saved nor sent, and would lose by signing out. */
-export function unsavedWords(KIV: Kiv): Words | undefined {
-  const words = isUnproven(KIV) ? [] : ownWords(KIV);
-  // They see what stands on the page, and may not think of anything else.
-  return words.find(({ route }) => route !== KIV.getCurrentRoute()) ?? words[0];
-}
 
 /**
  * What staff have written about a patient, or anybody to a doctor or the clinic, ends with the window, so that the browser

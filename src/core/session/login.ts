@@ -12,7 +12,6 @@ import { askedPlace } from "../navigation/page-route.ts";
 import { bookingWaits, isOnTheWay, setWayBack, wayBack } from "../navigation/way-back.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { awaitOutcome } from "../page/outcome.ts";
-import { unsavedWords } from "../page/unsaved-words.ts";
 import { explainException, isSessionLost } from "../requests/answer-check.ts";
 import { checked } from "../requests/certain-answer.ts";
 import { NO_ANSWER } from "../requests/requests.ts";
@@ -288,10 +287,15 @@ export function loginModule(KIV: Kiv): LoginModule {
     },
 
     async doLogout(stay = false, alert = null, isOver = false) {
-      const unsaved = stay || isOver ? undefined : unsavedWords(KIV);
-      // Whoever leaves a device without connection is signed out all the same.
-      const question = unsaved && (await import("../../shell/words-question.ts").catch(KIV.log));
-      if (question && !(await question.mayLoseWords(KIV, unsaved))) return false;
+      if (!stay && !isOver) {
+        const userid = KIV.getLoggedUserId();
+        // Whoever leaves a device without connection is signed out all the same.
+        const loading = import("../../shell/words-question.ts").catch(KIV.log);
+        const question = await Promise.race([loading, pause(PATIENCE)]);
+        if (question && !(await question.mayLoseWork(KIV))) return false;
+        // Somebody else has signed in while the question was loaded or shown.
+        if (KIV.isLoggedIn() && KIV.getLoggedUserId() !== userid) return true;
+      }
       if (KIV.getLoginData()) {
         KIV.TM.blockLoading();
         await (await loadSignInAnew().catch(KIV.log))?.stopSigningInAnew(KIV);

@@ -7,6 +7,8 @@ import { toldApart } from "../../records/user-fields.ts";
 import { changePageFromList } from "../../shell/list-place.ts";
 import { endRequest, isAnsweredBy, nameOfLink, requestNumbers } from "../../staff/linked-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { formatNestedQuery } from "../../utilities/nested-query.ts";
+import { encodeQuery } from "../../utilities/query.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getAreaConfiguration } from "../../visit/area-configuration.ts";
 import { type Availability, bookingFieldsOf, inPortalsTerms } from "../../visit/slot.ts";
@@ -20,8 +22,16 @@ import {
 } from "../../visit/store/index.ts";
 import { changeVisit, endVisit, type KeptForm, noteAnswer, readVisit } from "../../visit/visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../../visit/written.ts";
+import { hasAnswers } from "./patient/choose-patient.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { offersCoupon } from "./rules.ts";
+
+/** The summary of the time that is being booked, also once another page has been opened. */
+function summaryRoute(KIV: Kiv, { id, querystring }: AvailabilitiesState): string {
+  const route = KIV.getCurrentRoute() ?? "";
+  if (route.endsWith(`/summary/${id}`)) return route;
+  return `availabilities/query/${encodeQuery(formatNestedQuery(querystring))}/summary/${id}`;
+}
 
 /** What somebody has filled in stays with the session while another page is open, and fits any form for the same services. */
 
@@ -87,7 +97,8 @@ export const saveSummaryBookingData =
     const coupon = (isCouponKept && state.coupon.code) || undefined;
     const bookingFiles = uploadDocument.documents.data;
     const files = bookingFiles.map((file) => file.id);
-    const form: KeptForm = { id, bookingData, bookingMode, coupon, files, ...askedFor(slots) };
+    const work = hasAnswers(state) ? ({ kind: "booking", route: summaryRoute(KIV, state) } as const) : undefined;
+    const form: KeptForm = { id, bookingData, bookingMode, coupon, files, work, ...askedFor(slots) };
     const name = nameOfForm(KIV, bookingData.userid, slots);
     if (name) return keepWritten(KIV, name, form, bookingFiles);
     changeVisit(KIV, { form });

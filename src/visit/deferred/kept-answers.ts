@@ -2,6 +2,7 @@ import type { Id } from "../../core/envelope.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { UploadedDocument } from "../../kit/clinic/upload-document.ts";
 import type { DeferredObject } from "../../services/deferred.ts";
+import type { UnfinishedWork } from "../../shell/words-question.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { changeVisit, readVisit } from "../visit.ts";
 import { findWritten, forgetWritten, keepWritten, nameOfWritten } from "../written.ts";
@@ -18,6 +19,8 @@ export interface KeptAnswers<Answers = Record<string, string>> {
   ofOthers?: Record<string, Record<string, unknown>> | undefined;
   /** The request may have reached the clinic. */
   isUnanswered?: boolean;
+  /** Set if the user has written something, so that a sign-out asks about it. */
+  work?: UnfinishedWork | undefined;
 }
 
 type Asked = Pick<KeptAnswers, "activityid" | "requestedFor">;

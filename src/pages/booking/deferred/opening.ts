@@ -21,6 +21,7 @@ import {
   type DeferredAction,
   type DeferredState,
   type FieldSet,
+  hasAnswers,
   passAnswersOn,
   type RequestFields,
   setDeferredObject,
@@ -112,7 +113,8 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
   };
   changeVisit(KIV, { request: deferredObject }, ownerid);
   const requestedFor = userSelect.selectedUser?.id;
-  const form = { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, ofOthers };
+  const work = hasAnswers(state) ? ({ kind: "request", route: "availabilities/deferred" } as const) : undefined;
+  const form = { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, ofOthers, work };
   keepAnswers(KIV, form, ownerid, uploadDocument.documents.data);
 }
 

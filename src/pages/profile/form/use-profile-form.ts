@@ -64,7 +64,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     const next = { ...latest.current.typed, ...changes };
     latest.current.typed = next;
     setTyped(next);
-    keepDraft(KIV, draft, next);
+    const work = KIV.isLoggedIn() ? ({ kind: "form", route: KIV.getCurrentRoute() ?? "" } as const) : undefined;
+    keepDraft(KIV, draft, next, undefined, work);
     clearErrors(Object.keys(changes));
   };
 

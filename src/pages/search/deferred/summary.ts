@@ -101,7 +101,8 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const keep = (form: Answers) => {
     const answers = withoutOwnContacts(KIV, form);
     const { activityid } = request;
-    keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore }, ownerid);
+    const work = Object.values(answers).some(Boolean) ? ({ kind: "request", route } as const) : undefined;
+    keepAnswers(KIV, { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, work }, ownerid);
   };
   const keepRequest = (answers: Answers) => {
     changeVisit(KIV, { request: unsent }, ownerid);

@@ -5,6 +5,7 @@ import { openChanges } from "../../../../core/page/open-changes.ts";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { t } from "../../../../phrases/translator.ts";
 import { SvgSpinner } from "../../../../shell/components/index.ts";
+import { summaryRoute } from "../../../../staff/visit-under-way.ts";
 import { useOperations } from "../context.ts";
 import { noteText, type ResourceNote, sameText } from "../note.ts";
 import { noteMatter } from "../note-changes.ts";
@@ -41,6 +42,15 @@ export function ResourceNotesSection() {
     opened.current = undefined;
     setOpen(false);
   };
+
+  // The user was asked at the sign-out, and wants to go on with the unsaved note.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once the notes are known
+  useEffect(() => {
+    if (loader || isMissing || KIV.localStorage.memory.get("noteToOpen") !== summaryRoute(resid)) return;
+    KIV.localStorage.memory.unset("noteToOpen");
+    const note = drafts.read() === undefined ? data.find((one) => drafts.read(one) !== undefined) : undefined;
+    if (drafts.read(note) !== undefined) open(note);
+  }, [loader, isMissing]);
 
   /** Whoever has turned to another note meanwhile keeps it; the text that failed waits beside its row. */
   const save = async (text: string) => {
