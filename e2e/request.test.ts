@@ -196,7 +196,7 @@ test("staff are asked whom a request is for, and nothing is noted down for the n
   await send(page).click();
   await isSent;
   await page.reload();
-  await page.getByText(/Leo Rinaldi.*we do not know whether the request has arrived/).waitFor();
+  await page.getByText(/Leo Rinaldi.*We do not know if the request has arrived/).waitFor();
   await send(page).click();
   await page.getByText(/Leo Rinaldi.*The request has been sent/).waitFor();
   await hook(page, "patient-bar").getByText("Leo Rinaldi").waitFor();
