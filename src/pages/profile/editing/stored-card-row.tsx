@@ -21,15 +21,42 @@ export function mayStoreCard(KIV: Kiv, { user_payment_info }: UserFields): boole
 const describe = ({ type, account, last_four }: StoredPayment) =>
   type === "paypal" ? account : `**** **** **** ${last_four}`;
 
+/** Stands in the sentence about the card where its link belongs. */
+const LINK_PLACE = "%{0}";
+
+const Markup = ({ text }: { text: string }) => (
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+  <span dangerouslySetInnerHTML={safeMarkup(text)} />
+);
+
+/** The sentence about the card, which clinics word with markup of their own, and in it the link to their terms. */
+function CardNote({ text, terms }: { text: string; terms: string }) {
+  const [isOpen, setOpen] = useState(false);
+  const [before = "", after = ""] = text.split(LINK_PLACE);
+  const label = t("Terms And Conditions Generic");
+  return (
+    <p className="qv-link-row__note">
+      <Markup text={before} />
+      {terms && (
+        <button type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
+          {label}
+        </button>
+      )}
+      <Markup text={after} />
+      <UiDialog open={isOpen} title={label} onClose={() => setOpen(false)}>
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        <UiText size="medium" dangerouslySetInnerHTML={terms} />
+      </UiDialog>
+    </p>
+  );
+}
+
 export function StoredCardRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
-  const [isOpen, setOpen] = useState(false);
   const { user_payment_info } = user;
   const card = storedCard(user);
   const terms = String(user_payment_info?.textPaymentTerm ?? "");
-  const label = t("Terms And Conditions Generic");
-  const link = terms && `<button type="button" class="qv-profile__policy" id="paymentCondition">${label}</button>`;
-  const about = card ? t("Profile Payment Method Desc1", [link]) : t("Profile Payment Method Desc2", [link]);
+  const text = card ? t("Profile Payment Method Desc1", [LINK_PLACE]) : t("Profile Payment Method Desc2", [LINK_PLACE]);
   const brand = card?.type === "paypal" ? "paypal" : card?.card_type?.toLowerCase();
   return (
     <div>
@@ -43,17 +70,7 @@ export function StoredCardRow({ user }: { user: UserFields }) {
       >
         {card ? t("Kiv Profile Payment Card") : t("Profile Add User Payment")}
       </LinkRow>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the link inside takes the keys */}
-      <p
-        className="qv-profile__hint"
-        onClick={({ target }) => setOpen((target as Element).id === "paymentCondition")}
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
-        dangerouslySetInnerHTML={safeMarkup(about)}
-      />
-      <UiDialog open={isOpen} title={label} onClose={() => setOpen(false)}>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
-        <UiText size="medium" dangerouslySetInnerHTML={terms} />
-      </UiDialog>
+      <CardNote text={text} terms={terms} />
     </div>
   );
 }
