@@ -129,9 +129,7 @@ test("whoever refuses an earlier time keeps the visit, and hears of no cancellat
   await dialog.getByText("Your appointment on Tue 24 February, 11:00 stays as it is.").waitFor();
   await expectNoBarriers(page);
   await dialog.getByRole("button", { name: "Refuse this time" }).click();
-  await page
-    .getByText("You have not taken the earlier time. Your appointment on Tue 24 February, 11:00 stays")
-    .waitFor();
+  await page.getByText("You refused the earlier time. Your appointment on Tue 24 February, 11:00 stays").waitFor();
   await page.waitForURL(/print\/7011$/);
   await page.getByText("Confirmed by you").waitFor();
   expect(offered.is_pending).toBe(pending.cancelledByPatient);

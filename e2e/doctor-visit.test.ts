@@ -478,7 +478,7 @@ test("nobody is let into a video visit that was cancelled meanwhile, and the nex
   visit.is_pending = pending.cancelledByClinic;
   for (const whose of [patient, page]) {
     await start(whose).click();
-    await whose.getByText("This appointment has been cancelled in the meantime.").waitFor();
+    await whose.getByText("This appointment has already been cancelled.").waitFor();
     await start(whose).waitFor({ state: "detached" });
   }
   expect(patient.context().pages()).toHaveLength(2);

@@ -294,12 +294,12 @@ test("a list that has been open for hours cancels nothing unseen", async () => {
   one.is_pending = pending.cancelledByPatient;
   await cancel.click();
   await page
-    .getByText(/^Anna Rinaldi .*, General medicine: Follow-up visit, .*: This appointment has been cancelled in the/)
+    .getByText(/^Anna Rinaldi .*, General medicine: Follow-up visit, .*: This appointment has already been cancelled/)
     .waitFor();
   await row.filter({ hasText: "11:00" }).waitFor({ state: "detached" });
   expect(await page.getByRole("dialog").count()).toBe(0);
   // It was said to this caller, and does not stand above the next one.
-  const refusal = page.getByText("has been cancelled in the meantime");
+  const refusal = page.getByText("has already been cancelled");
   await refusal.waitFor();
   await findPatient(page, "Petra", /Petra Lenz/);
   await patientBar(page).getByText("Petra Lenz").waitFor();

@@ -513,7 +513,7 @@ test("who comes for one visit and is still at it when its time is over goes on; 
   await isExtended;
   await app.pass(70);
   await hook(page, "summary-book-btn").click();
-  await page.getByText("Before you book for somebody else, please sign out").waitFor();
+  await page.getByText("Please sign out when you have finished").waitFor();
   await page.evaluate(() => location.assign("#reservations/print/7201"));
   await page.getByText("sign in with the code that the clinic sent you").waitFor();
 

@@ -153,7 +153,7 @@ test("what a patient prints is what the clinic has now, and nothing where it can
   const one = visit("7003");
   Object.assign(one, { start: one.start + 7200, end: one.end + 7200 });
   await button(page, "Print or save").click();
-  await page.getByText("This appointment has changed in the meantime.").waitFor();
+  await page.getByText("This appointment has changed.").waitFor();
   await page.getByRole("heading", { name: /, 11:00$/ }).waitFor();
   await page.context().setOffline(true);
   await button(page, "Print or save").click();
