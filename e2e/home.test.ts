@@ -80,3 +80,11 @@ test("the phone app's first visit begins with pictures, which the arrow keys mov
   expect(await names.evaluateAll((all) => all.filter((one) => one.scrollWidth > one.clientWidth).length)).toBe(0);
   await expectNoBarriers(page);
 });
+
+test("in the largest letters, a small phone still shows every name in the bottom bar", async () => {
+  const page = await app.open("#login", { width: 320, height: 640 });
+  await page.addStyleTag({ content: "html { font-size: 200% }" });
+  const menu = hook(page, "menu-bottom-bar");
+  const { x = Number.NaN, width = Number.NaN } = (await menu.boundingBox()) ?? {};
+  expect(x + width).toBeLessThanOrEqual(320);
+});
