@@ -82,7 +82,8 @@ test("the phone app's first visit begins with pictures, which the arrow keys mov
 });
 
 test("in the largest letters, a small phone still shows every name in the bottom bar", async () => {
-  const page = await app.open("#login", { width: 320, height: 640 });
+  // The phone app's five names in Italian need the most room.
+  const page = await app.open("?lang=it&forceMobileApp=1#find_doctor", { width: 320, height: 640 });
   await page.addStyleTag({ content: "html { font-size: 200% }" });
   const menu = hook(page, "menu-bottom-bar");
   const { x = Number.NaN, width = Number.NaN } = (await menu.boundingBox()) ?? {};
