@@ -656,3 +656,34 @@ test("a sign-out asks about a half-registered patient and a half-made booking, a
   await signOut();
   await page.waitForURL(/#login/);
 });
+
+test("a sign-out leads back to what was typed for an earlier caller, unless the session ends meanwhile", async () => {
+  app.platform.control({ sessionLimits: { idle: 3000 } });
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
+  await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102"));
+  await hook(page, "availabilities-slot-btn").filter({ visible: true }).first().click();
+  await page.getByRole("button", { name: /Write a note/ }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("textbox").fill("Comes with her son");
+  await dialog.getByRole("button", { name: "Save" }).click();
+  await dialog.waitFor({ state: "detached" });
+  await page.getByRole("link", { name: "Book an appointment" }).click();
+  await page.getByText("Which service?").waitFor();
+
+  const signOut = async () => {
+    await hook(page, "logged-user-menu").click();
+    await hook(page, "logout-button").click();
+    await dialog.getByText("The time that you chose has not been booked yet").waitFor();
+  };
+  await signOut();
+  await dialog.getByRole("button", { name: "Back to the booking" }).click();
+  await page.getByRole("button", { name: /Comes with her son/ }).waitFor();
+
+  await signOut();
+  await app.pass(3200);
+  await page.waitForURL(/#login/);
+  await dialog.waitFor({ state: "detached" });
+  await app.signIn(page, "operator");
+  await page.getByRole("button", { name: /Comes with her son/ }).waitFor();
+});

@@ -100,6 +100,8 @@ export interface VisitBeginning {
   patient?: unknown;
   /** With this visit staff go on to their next caller. */
   isNextCaller?: boolean;
+  /** An earlier phone call, with which staff go on. */
+  call?: string | undefined;
 }
 
 /** A sign-on session or a page that a deep link or the page query asked for, until it is carried out. */

@@ -5,7 +5,14 @@ import { t } from "../phrases/translator.ts";
 import { askQuestion } from "./question.ts";
 
 /** What a sign-out would delete, and the route on which the user goes on with it. */
-export type UnfinishedWork = Words | UnsavedForm | { kind: "booking" | "request"; route: string };
+export type UnfinishedWork = Words | UnsavedForm | Visit;
+
+interface Visit {
+  kind: "booking" | "request";
+  route: string;
+  /** The phone call for which staff have begun it. */
+  call?: string | undefined;
+}
 
 /** Forms that the user has begun to fill in and not saved. */
 const ownForms = ({ localStorage }: Kiv): UnsavedForm[] =>
@@ -58,17 +65,24 @@ export async function mayLoseWork(KIV: Kiv): Promise<boolean> {
   const unfinished = [...new Set(work.map(({ kind }) => `<strong>${texts[kind][0]}</strong>`))];
   const isOneText = unfinished.length === 1 && isText(first);
   const loss = t(isOneText ? "Note Lost" : "Work Lost");
+  // The session may end while the question is shown. The user has to sign in first then, and loses nothing.
+  const close = () => KIV.execute("KIV:dialog:destroy");
+  KIV.vent.on("session:reset", close);
   const answer = await askQuestion(KIV, [...unfinished, loss].join("<br>"), [
     { action: "lose", label: t("Log Out") },
     { action: "open", label: texts[first.kind][1] },
   ]);
+  KIV.vent.off("session:reset", close);
   if (answer === "open") openWork(KIV, first);
   return answer === "lose";
 }
 
-function openWork(KIV: Kiv, { kind, route }: UnfinishedWork): void {
+function openWork(KIV: Kiv, work: UnfinishedWork): void {
+  const { kind, route } = work;
   const isNote = kind === "note";
+  // What staff have typed for an earlier caller is found only in that phone call.
+  const onOpening = "call" in work && work.call ? KIV.beginVisit?.({ call: work.call }) : undefined;
   // The note stands in a dialog of its page, which opens it when it is drawn.
   if (isNote) KIV.localStorage.memory.set("noteToOpen", route);
-  KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote });
+  KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote, onOpening });
 }

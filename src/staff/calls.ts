@@ -95,8 +95,8 @@ function takePrescriptionAlong(KIV: Kiv, changeCall: () => void): void {
 }
 
 /** With all that the request's link asks for, and nothing of another one. */
-function beginCall(KIV: Kiv, request?: LinkedRequest): void {
-  beginStep(KIV, newCall());
+function beginCall(KIV: Kiv, request?: LinkedRequest, call = newCall()): void {
+  beginStep(KIV, call);
   endOfLink(KIV, askedByRequest(KIV));
   if (!request) return;
   KIV.localStorage.set("requestOfCall", request);
@@ -109,8 +109,12 @@ function beginCall(KIV: Kiv, request?: LinkedRequest): void {
  * A request from the website is answered by the visit that its link has opened, and by no other but that of whom the link
  * names as the one who has called.
  */
-function beginVisit(KIV: Kiv, { patient, isNextCaller }: VisitBeginning): (() => void) | undefined {
+function beginVisit(KIV: Kiv, { patient, isNextCaller, call }: VisitBeginning): (() => void) | undefined {
   const { localStorage: store, querystring } = KIV;
+  if (call) {
+    const request = store.get("calls")?.[call]?.requestOfCall;
+    return call === callOf(KIV) ? undefined : () => beginCall(KIV, request, call);
+  }
   // The clinic's own system opens the app for one patient.
   if (!KIV.isAdminLoggedIn() || querystring.userid) return undefined;
   const open = waitingRequest(KIV);
@@ -201,6 +205,8 @@ function follow(KIV: Kiv): void {
   followed.add(KIV);
   // Staff who search for somebody else see for whom, also when the app begins with the search.
   import("./booked-for.tsx").then(({ nameBookedPatient }) => nameBookedPatient(KIV), KIV.log);
+  // Loaded now, because a sign-out without a connection would delete a half-registered patient without a question.
+  import("../shell/words-question.ts").catch(KIV.log);
   followLink(KIV);
   KIV.beginVisit = (visit) => beginVisit(KIV, visit);
   KIV.vent.on("session:ending", (isAwaited) => forgetSentRequest(KIV, isAwaited));

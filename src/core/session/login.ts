@@ -291,7 +291,10 @@ export function loginModule(KIV: Kiv): LoginModule {
         const userid = KIV.getLoggedUserId();
         // Whoever leaves a device without connection is signed out all the same.
         const loading = import("../../shell/words-question.ts").catch(KIV.log);
+        const cover = setTimeout(() => KIV.TM.blockLoading(), 300);
         const question = await Promise.race([loading, pause(PATIENCE)]);
+        clearTimeout(cover);
+        KIV.TM.unblockLoading();
         if (question && !(await question.mayLoseWork(KIV))) return false;
         // Somebody else has signed in while the question was loaded or shown.
         if (KIV.isLoggedIn() && KIV.getLoggedUserId() !== userid) return true;

@@ -97,7 +97,8 @@ export const saveSummaryBookingData =
     const coupon = (isCouponKept && state.coupon.code) || undefined;
     const bookingFiles = uploadDocument.documents.data;
     const files = bookingFiles.map((file) => file.id);
-    const work = hasAnswers(state) ? ({ kind: "booking", route: summaryRoute(KIV, state) } as const) : undefined;
+    const call = KIV.localStorage.get("call");
+    const work = hasAnswers(state) ? ({ kind: "booking", route: summaryRoute(KIV, state), call } as const) : undefined;
     const form: KeptForm = { id, bookingData, bookingMode, coupon, files, work, ...askedFor(slots) };
     const name = nameOfForm(KIV, bookingData.userid, slots);
     if (name) return keepWritten(KIV, name, form, bookingFiles);

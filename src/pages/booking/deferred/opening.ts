@@ -113,7 +113,8 @@ export function keepRequest(KIV: Kiv, state: DeferredState, ownerid?: Id): void 
   };
   changeVisit(KIV, { request: deferredObject }, ownerid);
   const requestedFor = userSelect.selectedUser?.id;
-  const work = hasAnswers(state) ? ({ kind: "request", route: "availabilities/deferred" } as const) : undefined;
+  const call = KIV.localStorage.get("call");
+  const work = hasAnswers(state) ? ({ kind: "request", route: "availabilities/deferred", call } as const) : undefined;
   const form = { activityid, requestedFor, answers, isUnanswered, isAnsweredBefore, ofOthers, work };
   keepAnswers(KIV, form, ownerid, uploadDocument.documents.data);
 }
