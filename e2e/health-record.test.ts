@@ -136,7 +136,7 @@ test("in the phone app a face opens the record; a session that the phone has ren
   await page.goto(`${app.platform.url}/kiv/index.php${newer.query}&dbName=demo#dossier`);
   await app.signIn(page);
   await enterCode(page);
-  await button(page, "Use face or finger").click();
+  await button(page, "Use face or fingerprint").click();
   const result = page.getByText("Cholesterol test");
   await result.waitFor();
   for (const [away, asksForCode] of [
